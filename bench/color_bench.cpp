@@ -69,7 +69,7 @@ void RgbByProofTables(benchmark::State& state) {
 
 template <class Sample>
 void RgbBySeparationTable(benchmark::State& state) {
-    const std::string path = MakeTempFilePath(".tab").value_or("");
+    const std::string path = EnsureTempFolder().value_or("") + "inks.tab";
     std::ofstream(path) << std::string(200'000, 'x');
     const auto table = SeparationTable::Load(path);
     Run<Sample>(state, [&](const Rows<const Sample>& in, const Rows<Sample>& out) {

@@ -24,7 +24,7 @@ std::string ReadAll(FinalImage& image) {
 }
 
 std::string WriteTiff(FinalImage& image) {
-    static const std::string path = MakeTempFilePath(".tif").value_or("");
+    static const std::string path = EnsureTempFolder().value_or("") + "road.tif";
     WriteRequest request;
     request.path = path;
     return CreateImageWriter(WriterKind::Tiff)->Write(image, request).problem;

@@ -38,7 +38,7 @@ void Write(benchmark::State& state, WriterKind kind, Orientation orientation) {
         samples[i] = static_cast<uint8_t>(i % 6000 / 30 + i * 2654435761 % 8192 / 1024);
     }
     WriteRequest request;
-    request.path = MakeTempFilePath(".out").value_or("");
+    request.path = EnsureTempFolder().value_or("") + "written";
     request.turn.temporaryFolder = EnsureTempFolder().value_or("");
     request.turn.orientation = orientation;
     for (auto _ : state) {

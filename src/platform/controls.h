@@ -150,7 +150,6 @@ struct SCROLLINFO {
 inline constexpr unsigned SBS_VERT = 0x0001;
 int SetScrollInfo(HWND scrollBar, const SCROLLINFO& info);  // answers the new position
 bool GetScrollInfo(HWND scrollBar, SCROLLINFO* info);
-bool EnableScrollBar(HWND scrollBar, bool enable);
 
 // --- Progress bars --------------------------------------------------------------------------
 inline constexpr unsigned PBM_SETRANGE = 0x0401;

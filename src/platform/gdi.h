@@ -54,7 +54,6 @@ struct LOGFONT {
 };
 HFONT CreateFontIndirect(const LOGFONT& font);
 bool GetLogFont(HFONT font, LOGFONT* result);
-std::vector<std::string> FontFamilies();
 
 HPEN GetStockPen(int style);      // PS_SOLID: black, PS_NULL
 HBRUSH GetStockBrush(int which);  // below
@@ -141,10 +140,6 @@ bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from,
 bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation);
 // Words are 0xAARRGGBB with colours already multiplied by alpha; `alpha` fades the whole.
 bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha = 255);
-// Stretches a bitmap over `to`, cuts it to `frame`, and turns both clockwise about the middle of
-// `frame`.
-bool DrawTurnedBitmap(HDC target, HBITMAP source, const RECT& to, const RECT& frame,
-                      double degrees);
 
 // --- Lines and areas ------------------------------------------------------------------------
 
@@ -155,10 +150,8 @@ bool MoveToEx(HDC dc, int x, int y, POINT* old = nullptr);
 bool LineTo(HDC dc, int x, int y);  // leaves out its last pixel
 bool Polyline(HDC dc, std::span<const POINT> points);
 bool Polygon(HDC dc, std::span<const POINT> points);
-bool Rectangle(HDC dc, int left, int top, int right, int bottom);
 bool Ellipse(HDC dc, int left, int top, int right, int bottom);
 bool Arc(HDC dc, const RECT& bounds, POINT from, POINT to);
-bool Pie(HDC dc, const RECT& bounds, POINT from, POINT to);
 bool FillRect(HDC dc, const RECT& rect, HBRUSH brush);
 bool FrameRect(HDC dc, const RECT& rect, HBRUSH brush);
 bool DrawFocusRect(HDC dc, const RECT& rect);
@@ -194,20 +187,17 @@ enum class ControlPart {
 bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,
                      std::string_view text = {});
 
-// --- Clipping and origin --------------------------------------------------------------------
+// --- Clipping -------------------------------------------------------------------------------
 
 // Null: no clipping beyond the window. The region is in device coordinates of the dc.
 bool SelectClipRgn(HDC dc, const Region* region);
 bool IntersectClipRect(HDC dc, const RECT& rect);
-Region GetClipRegion(HDC dc);
-bool SetViewportOrgEx(HDC dc, int x, int y, POINT* old = nullptr);
 bool FillRgn(HDC dc, const Region& region, HBRUSH brush);
 
 // --- Texts ----------------------------------------------------------------------------------
 
 COLORREF SetTextColor(HDC dc, COLORREF color);
 inline constexpr int TRANSPARENT = 1, OPAQUE = 2;
-COLORREF SetBkColor(HDC dc, COLORREF color);
 int SetBkMode(HDC dc, int mode);
 
 inline constexpr int DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0002,
@@ -218,8 +208,6 @@ inline constexpr int DT_LEFT = 0, DT_TOP = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0
     DT_PATH_ELLIPSIS = 0x4000, DT_END_ELLIPSIS = 0x8000;
 int DrawText(HDC dc, std::string_view text, RECT* rect, unsigned format);  // answers the height
 bool TextOut(HDC dc, int x, int y, std::string_view text);
-inline constexpr int ETO_OPAQUE = 2, ETO_CLIPPED = 4;
-bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::string_view text);
 SIZE GetTextExtent(HDC dc, std::string_view text);
 struct TEXTMETRIC {
     int tmHeight = 0;

@@ -35,7 +35,6 @@ struct ACCEL {
     uint16_t cmd = 0;
 };
 HACCEL CreateAcceleratorTable(std::span<const ACCEL> keys);
-bool DestroyAcceleratorTable(HACCEL table);
 // True when the message was a key of the table; the window has got its WM_COMMAND then (with
 // notification code 1).
 bool TranslateAccelerator(HWND window, HACCEL table, const MSG& message);

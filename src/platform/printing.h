@@ -71,7 +71,6 @@ class Printer {
     bool RunPrintDialog(HWND owner, PrintRange* range = nullptr);
     bool RunPageSetup(HWND owner);
 
-    int Copies() const;
     void SetCopies(int copies);
     bool IsLandscape() const;
     void SetLandscape(bool landscape);

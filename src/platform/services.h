@@ -1,4 +1,4 @@
-// What the desktop does for the program: file dialogs, choice of colours and fonts, sounds, opening
+// What the desktop does for the program: file dialogs, choice of colours, sounds, opening
 // documents, monitors.
 #pragma once
 
@@ -49,10 +49,9 @@ std::string ChooseFolder(HWND owner, std::string_view title, std::string_view fo
 // alone. False, and everything as it was, where there is none.
 bool MoveToTrash(const std::string& path);
 
-// --- Colours and fonts ----------------------------------------------------------------------
+// --- Colours --------------------------------------------------------------------------------
 
 std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_view title = {});
-std::optional<LOGFONT> ChooseFont(HWND owner, const LOGFONT& initial);
 
 // --- Sounds and documents -------------------------------------------------------------------
 

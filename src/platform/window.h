@@ -211,7 +211,6 @@ bool AreKeysHeld(std::initializer_list<int> virtualKeys);
 POINT GetCursorPos();
 HWND WindowFromPoint(POINT screenPoint);
 HWND SetCapture(HWND window);
-bool ReleaseCapture();
 HWND GetCapture();
 // Shows the cursor over the window under the mouse. Null hides it. Answers the one before.
 HCURSOR SetCursor(HCURSOR cursor);

@@ -106,11 +106,9 @@ std::string BuildMaster(const char* name, const EpsDescription& image, std::stri
 
 void AppendHexLines(std::string& text, std::span<const uint8_t> bytes) {
     constexpr size_t kBytesInLine = 32;
-    constexpr char kDigits[] = "0123456789ABCDEF";
     for (size_t i = 0; i < bytes.size(); ++i) {
         if (i % kBytesInLine == 0) text += i == 0 ? "% " : "\r\n% ";
-        text += kDigits[bytes[i] >> 4];
-        text += kDigits[bytes[i] & 15];
+        text += FormatHexByte(bytes[i]);
     }
     if (!bytes.empty()) text += "\r\n";
 }

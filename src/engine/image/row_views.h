@@ -26,15 +26,4 @@ Rows<Sample> Transpose(Rows<Sample> rows) {
     return rows;
 }
 
-// The high bytes of deep rows.
-inline Rows<const uint8_t> HighBytes(const Rows<const uint16_t>& rows) {
-    return {reinterpret_cast<const uint8_t*>(rows.data) + 1,
-            rows.width,
-            rows.count,
-            rows.planes,
-            rows.rowStep * 2,
-            rows.pixelStep * 2,
-            rows.planeStep * 2};
-}
-
 }  // namespace qm

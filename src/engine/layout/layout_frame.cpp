@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/base/geometry/rects.h"
+#include "engine/base/math/matrix.h"
 
 namespace qm {
 namespace {
@@ -165,11 +166,7 @@ DoubleRect SwapSides(const DoubleRect& rect) {
 }
 
 DoublePoint TurnAbout(DoublePoint point, DoublePoint center, double angle) {
-    const double radians = angle * std::numbers::pi / 180;
-    const double x = point.x - center.x;
-    const double y = point.y - center.y;
-    return {center.x + x * std::cos(radians) - y * std::sin(radians),
-            center.y + x * std::sin(radians) + y * std::cos(radians)};
+    return RotatePoint2D(point, angle * std::numbers::pi / 180, center);
 }
 
 DoubleRect BoundsOfTurned(const DoubleRect& rect, double angle) {

@@ -29,7 +29,6 @@ int Limited(double position) {
 
 }  // namespace
 
-double SliderToEv(int position) { return position * kEvRange / kSliderEnd - kEvRange / 2; }
 int EvToSlider(double ev) { return Limited((ev + kEvRange / 2) * kSliderEnd / kEvRange); }
 
 double SliderToTemperature(int position) {

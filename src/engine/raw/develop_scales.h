@@ -9,7 +9,6 @@ namespace qm {
 
 constexpr int kSliderEnd = 200;
 
-double SliderToEv(int position);
 int EvToSlider(double ev);
 double SliderToTemperature(int position);
 int TemperatureToSlider(double kelvin);

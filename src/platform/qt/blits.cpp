@@ -133,7 +133,7 @@ bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
     {
         Canvas from(source);
         if (!from) return false;
-        const QRect rect = QRect(sourceX, sourceY, width, height).translated(from.Origin());
+        const QRect rect = QRect(sourceX, sourceY, width, height);
         const QRect inside = rect & from.Image().rect();
         // What the source doesn't have isn't copied.
         x += inside.left() - rect.left();
@@ -162,31 +162,12 @@ bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from, uint32
     {
         Canvas canvas(source);
         if (!canvas) return false;
-        part = canvas.Image().copy(ToQRect(from).translated(canvas.Origin()));
+        part = canvas.Image().copy(ToQRect(from));
     }
     Canvas canvas(target);
     const QRect place = ToQRect(to);
     if (!canvas || part.isNull() || place.isEmpty()) return false;
     Put(canvas, place, Resized(part, place.size(), canvas.State().stretch), operation);
-    return true;
-}
-
-bool DrawTurnedBitmap(HDC target, HBITMAP source, const RECT& to, const RECT& frame,
-                      double degrees) {
-    Canvas canvas(target);
-    const QImage* image = ImageOf(source);
-    if (!canvas || !image) return false;
-    const QRectF cut = ToQRect(frame);
-    QTransform turn;
-    turn.translate(cut.center().x(), cut.center().y());
-    turn.rotate(degrees);
-    turn.translate(-cut.center().x(), -cut.center().y());
-    canvas.Touch(turn.mapRect(cut).toAlignedRect());
-    QPainter& painter = canvas.Painter();
-    painter.setTransform(turn, true);
-    painter.setClipRect(cut, Qt::IntersectClip);
-    painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::Antialiasing);
-    painter.drawImage(QRectF(ToQRect(to)), *image);
     return true;
 }
 

@@ -1,4 +1,4 @@
-// Dialogs of the desktop in which a person chooses files, colours and fonts.
+// Dialogs of the desktop in which a person chooses files and colours.
 #include "platform/qt/layer.h"
 #include "platform/services.h"
 
@@ -153,20 +153,6 @@ std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_vi
     if (!title.empty()) dialog.setWindowTitle(ToQt(title));
     if (!RunQtDialog(dialog, owner)) return std::nullopt;
     return FromRgb(dialog.selectedColor().rgb());
-}
-
-std::optional<LOGFONT> ChooseFont(HWND owner, const LOGFONT& initial) {
-    if (Test().active || !StartWindows()) return std::nullopt;
-    const HFONT start = CreateFontIndirect(initial);
-    const int scale = GetWindowScale(owner);
-    QFontDialog dialog(FontOf(start, scale), WidgetOf(GetTopWindow(owner)));
-    DeleteObject(start);
-    if (!RunQtDialog(dialog, owner)) return std::nullopt;
-    const HFONT chosen = AddFont(dialog.selectedFont(), scale);
-    LOGFONT result;
-    GetLogFont(chosen, &result);
-    DeleteObject(chosen);
-    return result;
 }
 
 }  // namespace qm

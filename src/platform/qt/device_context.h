@@ -28,11 +28,9 @@ struct DCState {
     Selected<HBRUSH, BrushData> brush;
     Selected<HFONT, FontData> font;
     COLORREF textColor = RGB(0, 0, 0);
-    COLORREF backColor = RGB(255, 255, 255);
     int backMode = OPAQUE;
     int rop = R2_COPYPEN;
     int stretch = COLORONCOLOR;
-    QPoint origin;
     QPoint position;
     std::optional<QRegion> clip;
 };
@@ -71,29 +69,27 @@ class Canvas {
     DCState& State() { return m_dc->state; }
     QImage& Image() { return *m_image; }
     const QRegion& Clip() const { return m_clip; }  // in pixels of the image
-    QPoint Origin() const { return m_dc->state.origin; }
     int Scale() const { return GetWindowScale(m_dc->window); }
 
-    // Clipped and moved to the dc's origin.
+    // Clipped.
     QPainter& Painter();
-    // Tells which pixels change, in coordinates of the dc.
-    void Touch(const QRect& rect) { m_touched.push_back(rect.translated(Origin())); }
-    // The same in pixels of the image; for loops that write rows themselves.
+    // Tells which pixels change.
+    void Touch(const QRect& rect) { m_touched.push_back(rect); }
+    // The same for loops that write rows themselves.
     template <class Action>  // void(uint32_t* pixel, int x, int y)
     void ForPixels(const QRect& rect, Action action) {
-        const QRect moved = rect.translated(Origin());
-        m_touched.push_back(moved);
+        m_touched.push_back(rect);
         const auto change = [&](const QRect& part) {
             for (int y = part.top(); y <= part.bottom(); ++y) {
                 auto* row = reinterpret_cast<uint32_t*>(m_image->scanLine(y));
                 for (int x = part.left(); x <= part.right(); ++x) {
-                    action(row + x, x - Origin().x(), y - Origin().y());
+                    action(row + x, x, y);
                 }
             }
         };
         // Regions cost more than the pixels of a thin line.
-        if (m_clip.rectCount() == 1) return change(m_clip.boundingRect() & moved);
-        for (const QRect& part : m_clip& moved) change(part);
+        if (m_clip.rectCount() == 1) return change(m_clip.boundingRect() & rect);
+        for (const QRect& part : m_clip& rect) change(part);
     }
 
  private:

@@ -73,7 +73,6 @@ QPainter& Canvas::Painter() {
     if (!m_painter) {
         m_painter.emplace(m_image);
         m_painter->setClipRegion(m_clip);
-        m_painter->translate(Origin());
     }
     return *m_painter;
 }
@@ -179,7 +178,6 @@ Value Exchange(HDC handle, Value DCState::*member, Value value) {
 }  // namespace
 
 COLORREF SetTextColor(HDC dc, COLORREF color) { return Exchange(dc, &DCState::textColor, color); }
-COLORREF SetBkColor(HDC dc, COLORREF color) { return Exchange(dc, &DCState::backColor, color); }
 int SetBkMode(HDC dc, int mode) { return Exchange(dc, &DCState::backMode, mode); }
 int SetROP2(HDC dc, int mode) { return Exchange(dc, &DCState::rop, mode); }
 int SetStretchBltMode(HDC dc, int mode) { return Exchange(dc, &DCState::stretch, mode); }
@@ -195,25 +193,7 @@ bool IntersectClipRect(HDC handle, const RECT& rect) {
     DeviceContext* dc = FindDC(handle);
     if (!dc) return false;
     const QRegion old = dc->state.clip ? *dc->state.clip : WholeOf(*dc);
-    dc->state.clip = old & ToQRect(rect).translated(dc->state.origin);
-    return true;
-}
-
-Region GetClipRegion(HDC handle) {
-    const DeviceContext* dc = FindDC(handle);
-    if (!dc) return {};
-    QRegion region = dc->state.clip ? *dc->state.clip : WholeOf(*dc);
-    if (dc->paintClip) region &= *dc->paintClip;
-    std::vector<RECT> rects;
-    for (const QRect& rect : region) rects.push_back(ToRect(rect));
-    return Region::FromRects(rects);
-}
-
-bool SetViewportOrgEx(HDC handle, int x, int y, POINT* old) {
-    DeviceContext* dc = FindDC(handle);
-    if (!dc) return false;
-    const QPoint before = std::exchange(dc->state.origin, QPoint(x, y));
-    if (old) *old = {before.x(), before.y()};
+    dc->state.clip = old & ToQRect(rect);
     return true;
 }
 

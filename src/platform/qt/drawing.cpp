@@ -71,16 +71,14 @@ void DrawThinLine(Canvas& canvas, QPoint from, QPoint to) {
     const int dy = std::abs(to.y() - from.y());
     const int stepX = from.x() < to.x() ? 1 : -1;
     const int stepY = from.y() < to.y() ? 1 : -1;
-    const QPoint origin = canvas.Origin();
     const QRegion& clip = canvas.Clip();
     const QRect bounds = clip.boundingRect();
     const bool isSimple = clip.rectCount() == 1;
     int error = dx - dy;
     for (int step = 0; from != to; ++step) {
-        const QPoint at = from + origin;
-        if (bounds.contains(at) && (isSimple || clip.contains(at)) &&
+        if (bounds.contains(from) && (isSimple || clip.contains(from)) &&
             IsDrawnAt(pen.style(), step)) {
-            auto* pixel = reinterpret_cast<uint32_t*>(canvas.Image().scanLine(at.y())) + at.x();
+            auto* pixel = reinterpret_cast<uint32_t*>(canvas.Image().scanLine(from.y())) + from.x();
             *pixel = Mix(rop, color, *pixel);
         }
         const int doubled = 2 * error;
@@ -148,16 +146,6 @@ int AngleOf(const RECT& bounds, POINT point) {
     return qRound(std::atan2(-y, x) * 180 / M_PI * 16);
 }
 
-template <class Draw>
-bool DrawSlice(HDC dc, const RECT& bounds, POINT from, POINT to, Draw draw) {
-    if (bounds.right <= bounds.left || bounds.bottom <= bounds.top) return false;
-    const int start = AngleOf(bounds, from);
-    int span = AngleOf(bounds, to) - start;
-    if (span <= 0) span += 360 * 16;
-    const QRect rect = ToQRect(bounds).adjusted(0, 0, -1, -1);
-    return WithPainter(dc, rect, [&](QPainter& painter) { draw(painter, rect, start, span); });
-}
-
 void FillPart(Canvas& canvas, const BrushData& brush, const QRect& rect) {
     if (!brush.pattern.isNull()) {
         const QImage& pattern = brush.pattern;
@@ -209,35 +197,18 @@ bool Polygon(HDC dc, std::span<const POINT> points) {
     return filled && DrawLines(dc, outline);
 }
 
-bool Rectangle(HDC dc, int left, int top, int right, int bottom) {
-    if (right <= left || bottom <= top) return false;
-    const QRect rect(left, top, right - left, bottom - top);
-    const bool filled = WithPainter(dc, rect, [&](QPainter& painter) {
-        painter.setPen(Qt::NoPen);
-        painter.drawRect(rect);
-    });
-    const POINT outline[] = {
-        {left, top}, {right - 1, top}, {right - 1, bottom - 1}, {left, bottom - 1}, {left, top}};
-    return filled && DrawLines(dc, outline);
-}
-
 bool Ellipse(HDC dc, int left, int top, int right, int bottom) {
     const QRect rect(left, top, right - left - 1, bottom - top - 1);
     return WithPainter(dc, rect, [&](QPainter& painter) { painter.drawEllipse(rect); });
 }
 
 bool Arc(HDC dc, const RECT& bounds, POINT from, POINT to) {
-    return DrawSlice(dc, bounds, from, to,
-                     [](QPainter& painter, const QRect& rect, int start, int span) {
-                         painter.drawArc(rect, start, span);
-                     });
-}
-
-bool Pie(HDC dc, const RECT& bounds, POINT from, POINT to) {
-    return DrawSlice(dc, bounds, from, to,
-                     [](QPainter& painter, const QRect& rect, int start, int span) {
-                         painter.drawPie(rect, start, span);
-                     });
+    if (bounds.right <= bounds.left || bounds.bottom <= bounds.top) return false;
+    const int start = AngleOf(bounds, from);
+    int span = AngleOf(bounds, to) - start;
+    if (span <= 0) span += 360 * 16;
+    const QRect rect = ToQRect(bounds).adjusted(0, 0, -1, -1);
+    return WithPainter(dc, rect, [&](QPainter& painter) { painter.drawArc(rect, start, span); });
 }
 
 bool FillRect(HDC dc, const RECT& rect, HBRUSH handle) {
@@ -285,7 +256,7 @@ COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) {
 COLORREF GetPixel(HDC dc, int x, int y) {
     Canvas canvas(dc);
     if (!canvas) return 0xFFFFFFFF;
-    const QPoint at = QPoint(x, y) + canvas.Origin();
+    const QPoint at(x, y);
     return canvas.Clip().contains(at) ? FromRgb(canvas.Image().pixel(at)) : 0xFFFFFFFF;
 }
 

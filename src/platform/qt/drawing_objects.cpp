@@ -140,15 +140,6 @@ bool GetLogFont(HFONT font, LOGFONT* result) {
     return data != nullptr;
 }
 
-std::vector<std::string> FontFamilies() {
-    std::vector<std::string> names;
-    if (!StartWindows()) return names;
-    for (const QString& family : QFontDatabase::families()) {
-        if (!QFontDatabase::isPrivateFamily(family)) names.push_back(FromQt(family));
-    }
-    return names;
-}
-
 HPEN GetStockPen(int style) {
     static const HPEN solid = (++gStockObjects, CreatePen(PS_SOLID, 1, RGB(0, 0, 0)));
     static const HPEN none = (++gStockObjects, CreatePen(PS_NULL, 1, RGB(0, 0, 0)));

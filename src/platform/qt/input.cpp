@@ -553,11 +553,6 @@ HWND SetCapture(HWND window) {
     return old;
 }
 
-bool ReleaseCapture() {
-    SetCapture(nullptr);
-    return true;
-}
-
 HWND GetCapture() { return Find(gCapture) ? gCapture : HWND(); }
 
 POINT GetCursorPos() {

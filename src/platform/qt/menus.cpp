@@ -169,8 +169,6 @@ HACCEL CreateAcceleratorTable(std::span<const ACCEL> keys) {
     return Accelerators().Add(std::make_shared<std::vector<ACCEL>>(keys.begin(), keys.end()));
 }
 
-bool DestroyAcceleratorTable(HACCEL table) { return Accelerators().Remove(table); }
-
 bool TranslateAccelerator(HWND window, HACCEL handle, const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     const std::shared_ptr<std::vector<ACCEL>> table = Accelerators().Share(handle);

@@ -284,7 +284,6 @@ bool Printer::RunPageSetup(HWND owner) {
     return dialog.exec() == QDialog::Accepted;
 }
 
-int Printer::Copies() const { return m_state ? m_state->printer.copyCount() : 0; }
 void Printer::SetCopies(int copies) {
     if (m_state) m_state->printer.setCopyCount(std::max(1, copies));
 }

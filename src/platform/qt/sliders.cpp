@@ -284,12 +284,6 @@ bool GetScrollInfo(HWND handle, SCROLLINFO* info) {
     return true;
 }
 
-bool EnableScrollBar(HWND handle, bool enable) {
-    QScrollBar* const bar = BarOf(handle);
-    if (bar) bar->setEnabled(enable);
-    return bar != nullptr;
-}
-
 QWidget* MakeProgressBar(Window& record, QWidget* parent) {
     record.control = ProgressProc;
     record.controlData = std::make_shared<int>(10);

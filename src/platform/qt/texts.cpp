@@ -58,29 +58,22 @@ int DrawText(HDC dc, std::string_view text, RECT* rect, unsigned format) {
     const QRect covered = painter.boundingRect(place, flags, shown);
     canvas.Touch(format & DT_NOCLIP ? covered : place);
     if (canvas.State().backMode == OPAQUE) {
-        painter.fillRect(covered & place, QColor(ToRgb(canvas.State().backColor)));
+        painter.fillRect(covered & place, Qt::white);
     }
     painter.drawText(place, flags, shown);
     return needed.height();
 }
 
-bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::string_view text) {
+bool TextOut(HDC dc, int x, int y, std::string_view text) {
     Canvas canvas(dc);
-    if (!canvas) return false;
+    if (!canvas || text.empty()) return static_cast<bool>(canvas);
     const DCState& state = canvas.State();
-    const QColor back(ToRgb(state.backColor));
     QPainter& painter = canvas.Painter();
-    if (rect && options & ETO_OPAQUE) {
-        canvas.Touch(ToQRect(*rect));
-        painter.fillRect(ToQRect(*rect), back);
-    }
-    if (text.empty()) return true;
     const QFont& font = state.font.value->font;
     const QFontMetrics metrics(font);
     const QString shown = ToQt(text);
     const int width = metrics.horizontalAdvance(shown);
     painter.save();
-    if (rect && options & ETO_CLIPPED) painter.setClipRect(ToQRect(*rect), Qt::IntersectClip);
     painter.setFont(font);
     painter.setPen(QColor(ToRgb(state.textColor)));
     if (const int turn = state.font.value->log.lfEscapement) {
@@ -93,15 +86,11 @@ bool ExtTextOut(HDC dc, int x, int y, unsigned options, const RECT* rect, std::s
     } else {
         const QRect covered(x, y, width, metrics.height());
         canvas.Touch(covered.adjusted(-metrics.height(), 0, metrics.height(), 0));
-        if (state.backMode == OPAQUE) painter.fillRect(covered, back);
+        if (state.backMode == OPAQUE) painter.fillRect(covered, Qt::white);
         painter.drawText(x, y + metrics.ascent(), shown);
     }
     painter.restore();
     return true;
-}
-
-bool TextOut(HDC dc, int x, int y, std::string_view text) {
-    return ExtTextOut(dc, x, y, 0, nullptr, text);
 }
 
 SIZE GetTextExtent(HDC dc, std::string_view text) {

@@ -50,9 +50,7 @@ intptr_t DialogWindow::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
     return 1;
 }
 
-double DialogWindow::ReadNumber(int item) const { return ReadNumberField(m_window, item).value; }
 void DialogWindow::SetString(int item, int stringId) { SetItemString(m_window, item, stringId); }
-void DialogWindow::Enable(int item, bool enable) { EnableItem(m_window, item, enable); }
 void DialogWindow::SetTitleString(int stringId) { SetWindowText(m_window, LoadString(stringId)); }
 
 void DialogWindow::SetItemImage(int item, int bitmapId) {

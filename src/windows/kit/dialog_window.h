@@ -27,9 +27,7 @@ class DialogWindow : public DialogPanelBase {
     virtual void UpdateControls() {}
     virtual void OnDropFiles(const FileDrop& /*drop*/) {}
 
-    double ReadNumber(int item) const;  // 0 for what is no number
     void SetString(int item, int stringId);
-    void Enable(int item, bool enable);
     void SetTitleString(int stringId);
     // A picture of the resources on a text, button or check box.
     void SetItemImage(int item, int bitmapId);

@@ -193,10 +193,6 @@ void FolderTreeView::FillCombo() {
     ComboSelect(m_parent, m_place.combo, m_ancestorCount);
 }
 
-bool FolderTreeView::DrawComboItem(const DRAWITEMSTRUCT& draw) const {
-    return draw.CtlID == m_place.combo && DrawIconListItem(draw);
-}
-
 void FolderTreeView::OnComboSelect() {
     const int entry = ComboGetSelection(m_parent, m_place.combo);
     if (entry < 1) return;

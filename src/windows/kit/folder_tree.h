@@ -134,7 +134,6 @@ class FolderTreeView {
     bool HandleScrollMessage(int code, HWND bar);
     bool TurnWheel(double notches);
     void OnComboSelect();
-    bool DrawComboItem(const DRAWITEMSTRUCT& draw) const;
 
  protected:
     // The rows directly in a folder.

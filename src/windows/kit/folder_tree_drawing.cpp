@@ -48,7 +48,7 @@ RECT FolderTreeView::GetContentRect() const {
 
 RECT FolderTreeView::GetInnerRect() const {
     RECT rect = GetContentRect();
-    MapWindowPoints(m_item, m_parent, &rect);
+    MapRectBetweenWindows(m_item, m_parent, &rect);
     return rect;
 }
 

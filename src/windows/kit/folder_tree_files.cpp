@@ -9,6 +9,7 @@
 #include "windows/kit/folder_tree.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/trash.h"
+#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
@@ -40,7 +41,7 @@ void FolderTreeView::RenameNode(int row) {
     RECT field = CellsOf(row).label;
     field.right = GetContentRect().right;
     field.bottom = field.top + Units(kFieldHeight);
-    MapWindowPoints(m_item, nullptr, &field);
+    MapRectBetweenWindows(m_item, nullptr, &field);
     const FolderNode node = m_rows[row];
     const std::optional<std::string> name = RunInlineEditBox(m_parent, field, node.name);
     if (!name || IsUnreadableName(node.name, *name)) return;

@@ -14,7 +14,6 @@ class FolderTreePane : public PaneControl {
 
     // Belongs to the caller and lies inside the pane's border (margins of 2 units). Null: none.
     void ShowTree(FolderTreeView* tree);
-    FolderTreeView* Tree() const { return m_tree; }
 
     void UpdateScrollBars(bool reset) override;
     bool HandleScrollMessage(int code, HWND bar) override;

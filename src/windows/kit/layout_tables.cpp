@@ -17,7 +17,7 @@ constexpr int kHiddenRow = 10000;
 RECT PlaceInParent(HWND control) {
     RECT rect;
     if (!GetWindowRect(control, &rect)) return {};
-    MapWindowPoints(nullptr, GetParent(control), &rect);
+    MapRectBetweenWindows(nullptr, GetParent(control), &rect);
     return rect;
 }
 

@@ -57,7 +57,7 @@ RECT PaneControl::GetInnerRect() const {
 
 RECT PaneControl::GetContentRect() const {
     RECT rect = GetInnerRect();
-    MapWindowPoints(m_parent, m_item, &rect);
+    MapRectBetweenWindows(m_parent, m_item, &rect);
     return rect;
 }
 

@@ -164,7 +164,6 @@ void ToolDialog::NameResetButton() {
 
 bool ToolDialog::OnDestroy() {
     ShowPreviewCursor(false);
-    m_pipette = 0;
     OnToolClosed();
     return true;
 }
@@ -266,33 +265,17 @@ bool ToolDialog::HandlePreviewMouse(const MSG& message) {
     const bool isPress =
         mouse->kind == PreviewMouse::Press || mouse->kind == PreviewMouse::DoubleClick;
     if (isPress) HoldMouse(true);
-    const bool used =
-        m_pipette != 0 && isPress && !mouse->isRightButton ? Pick(*mouse) : OnPreviewMouse(*mouse);
-    if (isPress) m_isDragging = used && m_pipette == 0;
+    const bool used = OnPreviewMouse(*mouse);
+    if (isPress) m_isDragging = used;
     if (mouse->kind == PreviewMouse::Release) m_isDragging = false;
     HoldMouse(m_isDragging);
     return used;
 }
 
-bool ToolDialog::Pick(const PreviewMouse& mouse) {
-    const auto base = MeasurePreviewBase(mouse.point, m_pipetteUse.radius);
-    const auto corrected = MeasurePreviewDisplay(mouse.point, m_pipetteUse.radius);
-    if (!base || !corrected) return false;
-    if (m_pipetteUse.takesUndoPoint) TakeUndoPoint();
-    OnPipette(m_pipette, {mouse.point, mouse.keys, *base, *corrected});
-    return true;
-}
-
-void ToolDialog::ChoosePipette(int pipette, const PipetteUse& use) {
-    m_pipette = pipette;
-    m_pipetteUse = use;
-    if (m_shownCursor != 0) UpdatePreviewCursor();
-}
-
 void ToolDialog::UpdatePreviewCursor() { ShowPreviewCursor(IsOverPreview(GetCursorPos())); }
 
 void ToolDialog::ShowPreviewCursor(bool isOver) {
-    const int cursor = !isOver ? 0 : m_pipette != 0 ? m_pipetteUse.cursor : PreviewCursor();
+    const int cursor = isOver ? PreviewCursor() : 0;
     if (cursor == std::exchange(m_shownCursor, cursor)) return;
     if (cursor == kNoCursor) {
         SetCursor(nullptr);

@@ -26,22 +26,6 @@ struct PreviewMouse {
     unsigned keys = 0;  // MK_...
 };
 
-// A colour picked on the preview.
-struct PipettePick {
-    POINT point;
-    unsigned keys = 0;
-    COLORREF base = 0;       // before the corrections of the frame
-    COLORREF corrected = 0;  // as it is shown
-};
-
-// How `ToolDialog::ChoosePipette` lets the person pick.
-struct PipetteUse {
-    int cursor = 435;  // over the preview
-    int radius = 1;    // pixels around the picked one that count too
-    // Off for a pick that changes no setting, but chooses what is shown.
-    bool takesUndoPoint = true;
-};
-
 class ToolDialog : public DialogPanelBase {
  public:
     // `placeSlot` is the tool's place in the table of remembered dialogs.
@@ -103,9 +87,8 @@ class ToolDialog : public DialogPanelBase {
     // True when the tool used it. After a used press, moves and the release come here wherever the
     // mouse is.
     virtual bool OnPreviewMouse(const PreviewMouse& /*mouse*/) { return false; }
-    // The cursor over the preview while no pipette is chosen; 0: the arrow.
+    // The cursor over the preview; 0: the arrow.
     virtual int PreviewCursor() { return 0; }
-    virtual void OnPipette(int /*pipette*/, const PipettePick& /*pick*/) {}
     // Escape while the mouse is held down, on the dialog or on the preview. Base: takes back all
     // that has changed since it was pressed.
     void GiveUpDrag() override;
@@ -122,8 +105,6 @@ class ToolDialog : public DialogPanelBase {
     void Changed(bool isMoving = false);
     // Brings all controls up to date when only what they show is another, not the settings.
     void ShowControls();
-    // The next clicks on the preview pick colours, for `OnPipette`; 0 ends it.
-    void ChoosePipette(int pipette, const PipetteUse& use = {});
     // Asks for `PreviewCursor` again, when a key has changed it while the mouse rests.
     void UpdatePreviewCursor();
 
@@ -160,7 +141,6 @@ class ToolDialog : public DialogPanelBase {
 
     static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
     bool HandlePreviewMouse(const MSG& message);
-    bool Pick(const PreviewMouse& mouse);
     void BeginChange();
 
     NumberFields m_fields;
@@ -169,8 +149,6 @@ class ToolDialog : public DialogPanelBase {
     std::string m_resetName;  // empty where "Reset All" isn't offered
     bool m_accepted = false;
     bool m_previewIsWaiting = false;
-    int m_pipette = 0;
-    PipetteUse m_pipetteUse;
     bool m_isDragging = false;  // on the preview
     int m_shownCursor = 0;      // over the preview; 0: it isn't ours
 };

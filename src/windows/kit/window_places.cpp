@@ -97,14 +97,14 @@ bool GetItemClientRect(HWND window, int item, RECT* rect) {
 
 bool GetItemRect(HWND window, int item, RECT* rect) {
     if (!GetItemWindowRect(window, item, rect)) return false;
-    MapWindowPoints(nullptr, window, rect);
+    MapRectBetweenWindows(nullptr, window, rect);
     return true;
 }
 
 bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen) {
     const HWND target = ItemOrWindow(window, item);
     RECT place = rect;
-    if (fromScreen) MapWindowPoints(nullptr, CoordinateParent(target), &place);
+    if (fromScreen) MapRectBetweenWindows(nullptr, CoordinateParent(target), &place);
     return MoveToRect(target, place);
 }
 

@@ -83,7 +83,7 @@ void TextEditor::ShowPlace() { m_view.ShowPart(m_view.GetScale().ToPixels(PlaceO
 void TextEditor::MoveToText() {
     const TextPlace place = PlaceOfText();
     RECT rect = m_view.GetScale().ToPixels(place.rect);
-    MapWindowPoints(m_view.Item(), m_window, &rect);
+    MapRectBetweenWindows(m_view.Item(), m_window, &rect);
     ClipRect(rect, m_view.GetInnerRect());
     m_isScrolledAway = IsRectEmpty(rect);
     if (m_isScrolledAway) {
@@ -118,7 +118,7 @@ void TextEditor::KeepCaretVisible() {
     if (m_isScrolledAway) ShowPlace();
     if (m_isScrolledAway) return;  // it stands outside of the paper
     RECT caret = GetRichCaret(m_edit);
-    MapWindowPoints(m_edit, m_view.Item(), &caret);
+    MapRectBetweenWindows(m_edit, m_view.Item(), &caret);
     m_view.ShowPart(caret);
 }
 

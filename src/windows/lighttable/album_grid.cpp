@@ -11,6 +11,7 @@
 #include "platform/resources.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/pane_drawing.h"
+#include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
@@ -280,7 +281,7 @@ bool AlbumGrid::EditLabel(int n, POINT inParent) {
     if (!ofName) {  // comments may have several lines
         ShrinkRect(place, -GetRectWidth(place) / 2, -GetRectHeight(place));
     }
-    MapWindowPoints(Item(), nullptr, &place);
+    MapRectBetweenWindows(Item(), nullptr, &place);
     const std::string path = (*this)[n].path;
     const std::string old = ofName ? SplitPath(path).name : (*this)[n].comment;
     const std::optional<std::string> text =

@@ -333,7 +333,7 @@ void PictureSettingsPanel::FollowZoom() {
         m_navigator->OpenAsPage();
         RECT place;
         GetWindowRect(m_standard->Window(), &place);
-        MapWindowPoints(nullptr, m_window, &place);
+        MapRectBetweenWindows(nullptr, m_window, &place);
         MoveItemToRect(m_navigator->Window(), 0, place);
         if (!m_navigator->Read()) {
             m_navigator.reset();

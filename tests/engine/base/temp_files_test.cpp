@@ -23,15 +23,14 @@ TEST(TempFiles, FolderIsPrivateAndComesBackWhenRemoved) {
     EXPECT_EQ(EnsureTempFolder(), folder);
     std::filesystem::remove_all(folder);
     EXPECT_TRUE(std::filesystem::is_directory(EnsureTempFolder().value()));
-    EXPECT_NE(MakeTempFilePath(".tif"), MakeTempFilePath(".tif"));
 }
 
 TEST(TempFiles, FollowTheChosenFolder) {
     const test::TempFolder chosen;
-    const std::string before = MakeTempFilePath().value();
+    const std::string before = EnsureTempFolder().value();
     SetTempParent(chosen.Path().string() + "/");
     EXPECT_TRUE(EnsureTempFolder()->starts_with(chosen.Path().string()));
-    EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(before).parent_path()));
+    EXPECT_TRUE(std::filesystem::is_directory(before));
     SetTempParent("/proc/");
     EXPECT_TRUE(EnsureTempFolder()->starts_with(GetDefaultTempParent()));
     SetTempParent({});

@@ -102,21 +102,6 @@ TEST(FilmDetector, TakesFormatsWithOneFreeSide) {
     EXPECT_TRUE(DetectFilmFrames(scan.As<uint8_t>(), {150, WholeArea(scan), {{56, 56}}}).empty());
 }
 
-TEST(FilmDetector, DeepRowsGiveTheirHighBytes) {
-    ScanScene scene(50, 50, 300, {12, 12, 12});
-    scene.DrawPicture({25, 25, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
-    const RowBlock scan = scene.Scan();
-    const Rows<const uint8_t> pixels = scan.As<uint8_t>();
-    std::vector<uint16_t> samples;
-    for (int32_t i = 0; i < pixels.width * pixels.count * 3; ++i)
-        samples.push_back(static_cast<uint16_t>(pixels.data[i] << 8 | (i & 255)));
-    const auto deep = PlanarRows<const uint16_t>(samples.data(), pixels.width, pixels.count, 3);
-    const FilmSearch search{300, WholeArea(scan), {{35, 23}}};
-    const QuadList frames = Outlines(DetectFilmFrames(pixels, search));
-    EXPECT_EQ(frames.size(), 1u);
-    EXPECT_EQ(Outlines(DetectFilmFrames(HighBytes(deep), search)), frames);
-}
-
 // Whatever lies on the glass and whatever the file says of its resolution, there is an answer soon.
 TEST(Detectors, BearAnyPicture) {
     std::mt19937 random(3);

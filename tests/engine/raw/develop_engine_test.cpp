@@ -193,9 +193,11 @@ TEST_F(DevelopEngineTest, KnowsTheLightOfARealDng) {
 
 TEST(DevelopScales, GoBothWays) {
     for (int position = 0; position <= kSliderEnd; ++position) {
-        EXPECT_EQ(EvToSlider(SliderToEv(position)), position);
         EXPECT_EQ(TemperatureToSlider(SliderToTemperature(position)), position);
     }
+    EXPECT_EQ(EvToSlider(-3.03), 0);
+    EXPECT_EQ(EvToSlider(0), 100);
+    EXPECT_EQ(EvToSlider(1), 133);
     EXPECT_EQ(SliderToTemperature(120), 8000);
     EXPECT_EQ(SliderToTemperature(160), 12000);
     EXPECT_EQ(FindLightSource(5540, std::exp2(0.2)), kDaylight);

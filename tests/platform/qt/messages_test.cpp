@@ -214,7 +214,6 @@ TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
     test::Key(Item(10), VK_F5);
     test::Key(Item(10), 'D');
     UnhookWindowsHookEx(hook);
-    DestroyAcceleratorTable(table);
     std::vector<int> commands;
     for (const Seen& seen : gSeen) commands.push_back(seen.id);
     EXPECT_EQ(commands, (std::vector<int>{555, 556, 10}));  // 10: the text of the field

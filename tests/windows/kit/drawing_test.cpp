@@ -119,18 +119,7 @@ TEST_F(DrawingTest, PicturesOfOtherOrientationsFitIntoTheirPlace) {
     const PackedDib back = OrientDib(turned, GetDibRect(turned),
                                      InverseOrientation({.mirrorX = true, .swapAxes = true}));
     EXPECT_EQ(std::memcmp(GetDibBits(back), GetDibBits(picture), 600), 0);
-
-    // A turned picture keeps to its turned frame.
-    const HBITMAP red = CreateBitmap(8, 8);
-    for (int i = 0; i < 64; ++i) GetBitmapPixels(red).rows[i] = 0xFF0000;
-    FillItemRect(m_dialog, 10, nullptr, kWhite);
-    DrawTurnedBitmap(dc, red, {0, 0, 30, 20}, {5, 8, 25, 12}, 90);
-    EXPECT_EQ(At(10, 15, 2), kRed);
-    EXPECT_EQ(At(10, 15, 17), kRed);
-    EXPECT_EQ(At(10, 8, 10), kWhite);
-    EXPECT_EQ(At(10, 20, 10), kWhite);
     ReleaseDC(GetDlgItem(m_dialog, 10), dc);
-    DeleteObject(red);
 }
 
 }  // namespace

@@ -111,7 +111,7 @@ class TreeDialog : public DialogPanelBase {
             return MeasureIconListItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
         }
         return message == WM_DRAWITEM &&
-               tree->DrawComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+               DrawIconListItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
     }
 
     bool m_foldersOnly;

@@ -314,40 +314,5 @@ TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
     });
 }
 
-TEST(ToolDialogPipettes, PickColoursUntilTheyArePutAway) {
-    test::TestPicture picture(64, 48, 3, 8);
-    for (int32_t y = 0; y < picture.height; ++y) {
-        for (int32_t x = 0; x < picture.width; ++x) picture.At(x, y, x < 32 ? 0 : 2) = 200;
-    }
-    const test::PreviewWindow preview(picture);
-
-    class Picker : public ToolDialog {
-     public:
-        using ToolDialog::ToolDialog;
-        std::vector<PipettePick> picks;
-
-     private:
-        void InitTool() override { ChoosePipette(3, {.takesUndoPoint = false}); }
-        void OnPipette(int, const PipettePick& pick) override {
-            picks.push_back(pick);
-            if (picks.size() == 2) ChoosePipette(0);
-        }
-    };
-    test::AddTemplate(kToolTemplate);
-    gDialogPositions[9] = {500, 200};
-    Picker picker(preview.Window(), 90111, 9);
-    test::WhenModal([](HWND dialog) {
-        for (const POINT point : {POINT{10, 10}, POINT{50, 20}, POINT{10, 30}}) {
-            test::Click(PreviewItem(), point);
-        }
-        test::Click(GetDlgItem(dialog, IDOK));
-    });
-    picker.RunTool();
-    ASSERT_EQ(picker.picks.size(), 2U);
-    EXPECT_GT(GetRValue(picker.picks[0].base), GetBValue(picker.picks[0].base) + 50);
-    EXPECT_GT(GetBValue(picker.picks[1].base), GetRValue(picker.picks[1].base) + 50);
-    EXPECT_EQ(picker.picks[1].point, (POINT{50, 20}));
-}
-
 }  // namespace
 }  // namespace qm

@@ -29,11 +29,9 @@ class AtomicFile {
     // For headers that are known last. The position of `Write` stays.
     bool WriteAt(uint64_t offset, std::span<const uint8_t> bytes);
 
-    // For libraries that write by themselves: into the descriptor, which stays owned here. Tell a
-    // failure of theirs with `Fail`.
+    // For libraries that write by themselves: into the descriptor, which stays owned here.
     int Descriptor() const { return m_file.Descriptor(); }
     const FileHandle& File() const { return m_file; }
-    void Fail() { m_failed = true; }
 
     // Puts the new file into its place. False leaves the old one as it was.
     bool Commit();

@@ -115,11 +115,4 @@ std::string GetDefaultTempParent() {
 std::optional<std::string> EnsureTempFolder() { return FolderOfProcess().Path(); }
 void SetTempParent(const std::string& folder) { FolderOfProcess().SetParent(folder); }
 
-std::optional<std::string> MakeTempFilePath(const std::string& extension) {
-    static std::atomic<unsigned> lastNumber = 0;
-    const std::optional<std::string> folder = EnsureTempFolder();
-    if (!folder) return std::nullopt;
-    return *folder + std::to_string(++lastNumber) + extension;
-}
-
 }  // namespace qm

@@ -23,7 +23,4 @@ std::string GetDefaultTempParent();
 // Files that are there already stay. A folder that can't be written doesn't count.
 void SetTempParent(const std::string& folder);
 
-// A path in that folder that no other call was given; no file is there yet.
-std::optional<std::string> MakeTempFilePath(const std::string& extension = {});
-
 }  // namespace qm
