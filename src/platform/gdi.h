@@ -137,7 +137,6 @@ inline constexpr int COLORONCOLOR = 3, HALFTONE = 4;
 int SetStretchBltMode(HDC dc, int mode);
 bool StretchBlt(HDC target, const RECT& to, HDC source, const RECT& from,
                 uint32_t operation = SRCCOPY);
-bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation);
 // Words are 0xAARRGGBB with colours already multiplied by alpha; `alpha` fades the whole.
 bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha = 255);
 

@@ -80,6 +80,12 @@ std::array<ValuePlace, 256> BuildValuePlaces() {
     return places;
 }
 
+// The folder for such files, below the user's data.
+std::string GetSeparationFolder() {
+    const auto data = GetProductDataFolder();
+    return data ? *data + "HS Profile/" : std::string();
+}
+
 }  // namespace
 
 std::shared_ptr<const SeparationTable> SeparationTable::Load(const std::string& path) {
@@ -139,11 +145,6 @@ void SeparationTable::Separate(const Rows<const Sample>& rgb, const Rows<Sample>
 }
 template void SeparationTable::Separate(const Rows<const uint8_t>&, const Rows<uint8_t>&) const;
 template void SeparationTable::Separate(const Rows<const uint16_t>&, const Rows<uint16_t>&) const;
-
-std::string GetSeparationFolder() {
-    const auto data = GetProductDataFolder();
-    return data ? *data + "HS Profile/" : std::string();
-}
 
 std::shared_ptr<const SeparationTable> GetSeparationTable(const GeneralSettings& settings) {
     static std::string lastPath;

@@ -27,8 +27,6 @@ class SeparationTable {
     std::vector<uint8_t> m_nodes;
 };
 
-// The folder for such files, below the user's data.
-std::string GetSeparationFolder();
 // The table that the preferences name, read anew only when its file has changed; null when it isn't
 // there.
 std::shared_ptr<const SeparationTable> GetSeparationTable(const GeneralSettings& settings);

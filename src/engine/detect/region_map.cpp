@@ -10,6 +10,20 @@
 namespace qm {
 namespace {
 
+// One byte for each cell, 1 where it is set.
+struct RegionMap {
+    RegionMap() = default;
+    RegionMap(int32_t columns, int32_t rows)
+        : width(columns), height(rows), cells(size_t{1} * columns * rows) {}
+
+    uint8_t* Row(int32_t y) { return cells.data() + ptrdiff_t{y} * width; }
+    const uint8_t* Row(int32_t y) const { return cells.data() + ptrdiff_t{y} * width; }
+
+    int32_t width = 0;
+    int32_t height = 0;
+    std::vector<uint8_t> cells;
+};
+
 constexpr int64_t kRowsPerTask = 64;
 
 RegionMap MakeGreyMap(const Rows<const uint8_t>& picture) {
@@ -139,8 +153,9 @@ PointList TraceRegionOutline(RegionMap& map, const POINT& seed) {
     return outline;
 }
 
-}  // namespace
-
+// Sets the cells that lie more than `threshold` from the background, after the tones are stretched
+// to the whole range and averaged over squares of `radius`. The background is the most frequent
+// tone along the picture's edge.
 RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, IgnoredTones ignored,
                          int threshold) {
     const int32_t width = picture.width;
@@ -181,10 +196,13 @@ RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, Ignored
     return map;
 }
 
+// Sets every cell with a set one in the square around it. Cells within `radius` of the map's edge
+// stay clear.
 RegionMap DilateRegionMask(const RegionMap& map, int radius) {
     return CombineSquares(map, radius, Either);
 }
 
+// Leaves a band inside the edge of each region, from `inner` up to `outer` cells away from it.
 RegionMap ExtractEdgeBand(const RegionMap& map, int inner, int outer) {
     RegionMap band = CombineSquares(map, inner, Both);
     const RegionMap core = CombineSquares(map, outer, Both);
@@ -192,6 +210,8 @@ RegionMap ExtractEdgeBand(const RegionMap& map, int inner, int outer) {
     return band;
 }
 
+// The convex hulls of the closed outlines in the map, which is used up by the search. Regions
+// inside one that was found before count as part of it.
 std::vector<PointList> FindRegionOutlines(RegionMap& map) {
     constexpr float kTolerance = 3;
     std::vector<PointList> hulls;
@@ -217,6 +237,8 @@ std::vector<PointList> FindRegionOutlines(RegionMap& map) {
         }
     return hulls;
 }
+
+}  // namespace
 
 QuadList FindCandidateOutlines(const Rows<const uint8_t>& picture, const MapSettings& settings) {
     RegionMap map;

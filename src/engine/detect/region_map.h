@@ -11,36 +11,8 @@
 
 namespace qm {
 
-// One byte for each cell, 1 where it is set.
-struct RegionMap {
-    RegionMap() = default;
-    RegionMap(int32_t columns, int32_t rows)
-        : width(columns), height(rows), cells(size_t{1} * columns * rows) {}
-
-    uint8_t* Row(int32_t y) { return cells.data() + ptrdiff_t{y} * width; }
-    const uint8_t* Row(int32_t y) const { return cells.data() + ptrdiff_t{y} * width; }
-
-    int32_t width = 0;
-    int32_t height = 0;
-    std::vector<uint8_t> cells;
-};
-
 // Which tones never differ from the background.
 enum class IgnoredTones { kNone, kBright, kDark, kBoth };
-
-// Sets the cells that lie more than `threshold` from the background, after the tones are stretched
-// to the whole range and averaged over squares of `radius`. The background is the most frequent
-// tone along the picture's edge.
-RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, IgnoredTones ignored,
-                         int threshold);
-// Sets every cell with a set one in the square around it. Cells within `radius` of the map's edge
-// stay clear.
-RegionMap DilateRegionMask(const RegionMap& map, int radius);
-// Leaves a band inside the edge of each region, from `inner` up to `outer` cells away from it.
-RegionMap ExtractEdgeBand(const RegionMap& map, int inner, int outer);
-// The convex hulls of the closed outlines in the map, which is used up by the search. Regions
-// inside one that was found before count as part of it.
-std::vector<PointList> FindRegionOutlines(RegionMap& map);
 
 // How `FindCandidateOutlines` tells what lies on the background.
 enum class MapKind {

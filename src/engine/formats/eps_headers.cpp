@@ -96,14 +96,6 @@ Values CommonValues(const EpsDescription& image, const std::string& title, int64
     };
 }
 
-std::string BuildMaster(const char* name, const EpsDescription& image, std::string plates) {
-    Values values = CommonValues(image, image.fileName, 0);
-    values.emplace_back("PlateFiles", std::move(plates));
-    values.emplace_back("ImageResources", BuildImageResourceBlock(image.resources));
-    values.emplace_back("ICCProfile", BuildIccProfileBlock(image.profile));
-    return FillTemplate(name, values);
-}
-
 void AppendHexLines(std::string& text, std::span<const uint8_t> bytes) {
     constexpr size_t kBytesInLine = 32;
     for (size_t i = 0; i < bytes.size(); ++i) {
@@ -111,6 +103,29 @@ void AppendHexLines(std::string& text, std::span<const uint8_t> bytes) {
         text += FormatHexByte(bytes[i]);
     }
     if (!bytes.empty()) text += "\r\n";
+}
+
+std::string BuildIccProfileBlock(std::span<const uint8_t> profile) {
+    if (profile.empty()) return {};
+    std::string text = "%%BeginICCProfile: (Photoshop Profile) -1 Hex\r\n";
+    AppendHexLines(text, profile);
+    return text + "%%EndICCProfile\r\n";
+}
+
+// As comments; empty when there is nothing to say.
+std::string BuildImageResourceBlock(std::span<const uint8_t> records) {
+    if (records.empty()) return {};
+    std::string text = Format("%%BeginPhotoshop: %8ld\r\n", static_cast<long>(records.size()));
+    AppendHexLines(text, records);
+    return text + "%EndPhotoshop\r\n";
+}
+
+std::string BuildMaster(const char* name, const EpsDescription& image, std::string plates) {
+    Values values = CommonValues(image, image.fileName, 0);
+    values.emplace_back("PlateFiles", std::move(plates));
+    values.emplace_back("ImageResources", BuildImageResourceBlock(image.resources));
+    values.emplace_back("ICCProfile", BuildIccProfileBlock(image.profile));
+    return FillTemplate(name, values);
 }
 
 struct ColorSpace {
@@ -184,20 +199,6 @@ std::string BuildPlateHeader(const EpsDescription& image, const std::string& tit
 
 std::string GetPlateTitle(const std::string& masterFile, int ink) {
     return masterFile + " (" + kInkNames[ink] + ")";
-}
-
-std::string BuildImageResourceBlock(std::span<const uint8_t> records) {
-    if (records.empty()) return {};
-    std::string text = Format("%%BeginPhotoshop: %8ld\r\n", static_cast<long>(records.size()));
-    AppendHexLines(text, records);
-    return text + "%EndPhotoshop\r\n";
-}
-
-std::string BuildIccProfileBlock(std::span<const uint8_t> profile) {
-    if (profile.empty()) return {};
-    std::string text = "%%BeginICCProfile: (Photoshop Profile) -1 Hex\r\n";
-    AppendHexLines(text, profile);
-    return text + "%%EndICCProfile\r\n";
 }
 
 }  // namespace qm

@@ -50,8 +50,4 @@ std::string GetPlateTitle(const std::string& masterFile, int ink);
 // Behind the samples of all kinds.
 constexpr std::string_view kEpsTrailer = "\n%%EndBinary\ngrestore end\ngrestore\n";
 
-// As comments; empty when there is nothing to say.
-std::string BuildImageResourceBlock(std::span<const uint8_t> records);
-std::string BuildIccProfileBlock(std::span<const uint8_t> profile);
-
 }  // namespace qm

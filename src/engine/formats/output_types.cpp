@@ -45,6 +45,16 @@ const std::vector<OutputTypeInfo>& GetTypes() {
     return kTypes;
 }
 
+// True when all these frames can. Frames with an infrared channel (`current`) fit none of the
+// types.
+bool IsOutputTypeAvailable(OutputType type, const FrameSettings& current, FrameReferences frames,
+                           const GeneralSettings& settings) {
+    if (current.hdrInfrared) return false;
+    return std::all_of(frames.begin(), frames.end(), [&](const FrameSettings* frame) {
+        return CheckOutputTypeForFrame(type, *frame, settings) == 0;
+    });
+}
+
 }  // namespace
 
 const OutputTypeInfo& GetOutputTypeInfo(OutputType type) {
@@ -61,14 +71,6 @@ int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
                             const GeneralSettings& settings) {
     const OutputTypeInfo& info = GetOutputTypeInfo(type);
     return info.fits(frame, settings) ? 0 : info.obstacle;
-}
-
-bool IsOutputTypeAvailable(OutputType type, const FrameSettings& current, FrameReferences frames,
-                           const GeneralSettings& settings) {
-    if (current.hdrInfrared) return false;
-    return std::all_of(frames.begin(), frames.end(), [&](const FrameSettings* frame) {
-        return CheckOutputTypeForFrame(type, *frame, settings) == 0;
-    });
 }
 
 std::vector<OutputTypeEntry> BuildOutputTypeFilter(bool offerAll, std::optional<OutputType> only,

@@ -44,10 +44,6 @@ int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
                             const GeneralSettings& settings);
 
 using FrameReferences = std::span<const FrameSettings* const>;
-// True when all these frames can. Frames with an infrared channel (`current`) fit none of the
-// types.
-bool IsOutputTypeAvailable(OutputType type, const FrameSettings& current, FrameReferences frames,
-                           const GeneralSettings& settings);
 
 struct OutputTypeEntry {
     OutputType type;

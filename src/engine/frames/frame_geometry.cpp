@@ -46,6 +46,12 @@ double RayDistanceToBounds(const DoublePoint& start, double offset, double angle
                     RayLength(second, slope, top, right, bottom));
 }
 
+// The right and bottom edges of the box around the centre are excluded.
+bool IsPointNearPoint(const POINT& point, const POINT& centre, int32_t dx, int32_t dy) {
+    return point.x >= centre.x - dx && point.x < centre.x + dx && point.y >= centre.y - dy &&
+           point.y < centre.y + dy;
+}
+
 }  // namespace
 
 bool ClampFrameRect(DoubleRect& rect, double imageWidth, double imageHeight) {
@@ -117,11 +123,6 @@ double AngleFromRectCentre(const POINT& point, const RECT& rect) {
     double angle = std::atan(-double(dy) / dx);
     if (dx < 0) angle += kPi;
     return angle < 0 ? angle + 2 * kPi : angle;
-}
-
-bool IsPointNearPoint(const POINT& point, const POINT& centre, int32_t dx, int32_t dy) {
-    return point.x >= centre.x - dx && point.x < centre.x + dx && point.y >= centre.y - dy &&
-           point.y < centre.y + dy;
 }
 
 FrameHandle HitTestFrameHandles(const RECT& rect, const POINT& point, bool proportionLock) {

@@ -47,8 +47,6 @@ enum FrameHandle {
     kLeft
 };
 
-// The right and bottom edges of the box around the centre are excluded.
-bool IsPointNearPoint(const POINT& point, const POINT& centre, int32_t dx, int32_t dy);
 // With locked proportions the corners reach a quarter of the way along the edges.
 FrameHandle HitTestFrameHandles(const RECT& rect, const POINT& point, bool proportionLock);
 

@@ -108,6 +108,16 @@ std::string DefaultOutputName(const std::string& displayName) {
     return dot == 0 || dot == std::string::npos ? displayName : displayName.substr(0, dot);
 }
 
+// Whether a frame before `frame` has this name as its own output name.
+bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
+                            std::string_view name) {
+    for (const FrameSettings& earlier : frames) {
+        if (&earlier == &frame) return false;
+        if (earlier.hasOwnName && LoadText(earlier.outputName) == name) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 void KeepSourcePixels(FrameSettings& frame, const FrameSource& source) {
@@ -216,15 +226,6 @@ void ClampFrameToScanArea(FrameSettings& frame, const FrameSource& source) {
         frame.frameRect.height = height;
         ResetFrameRotation(frame);
     }
-}
-
-bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
-                            std::string_view name) {
-    for (const FrameSettings& earlier : frames) {
-        if (&earlier == &frame) return false;
-        if (earlier.hasOwnName && LoadText(earlier.outputName) == name) return true;
-    }
-    return false;
 }
 
 void ClearDuplicateOutputNames(FrameList& frames) {

@@ -40,9 +40,6 @@ void KeepSourcePixels(FrameSettings& frame, const FrameSource& source);
 // Puts the frame inside the area that the source can acquire.
 void ClampFrameToScanArea(FrameSettings& frame, const FrameSource& source);
 
-// Whether a frame before `frame` has this name as its own output name.
-bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
-                            std::string_view name);
 void ClearDuplicateOutputNames(FrameList& frames);
 
 // A new picture's first frame is called like its file. Such a name belongs to the picture: on

@@ -69,6 +69,45 @@ std::vector<StoredRecord> ReadRecords(const ResourceFile& store, FourCharCode ty
     return records;
 }
 
+// A record of the oldest layout, with gradations of 864 bytes a channel.
+FrameSettings ConvertOldFrameRecord(std::span<const uint8_t, kOldFrameRecordSize> record,
+                                    const GeneralSettings& settings) {
+    constexpr size_t kToneStart = offsetof(FrameSettings, toneBlocks);
+    struct Move {
+        size_t from;
+        size_t to;
+        size_t size;
+    };
+    // The unnamed bytes are findings for tool buttons and values that lie side by side in both.
+    constexpr Move kMoves[] = {
+        {0, 0, kToneStart},
+        {4408, offsetof(FrameSettings, colorMatrix), 9},
+        {4417, offsetof(FrameSettings, invert), 1},
+        {4419, offsetof(FrameSettings, selectiveColorChanged), 4},
+        {4424, offsetof(FrameSettings, focusPoint), 32},
+        {4456, offsetof(FrameSettings, mirrorH), 2},
+        {4458, offsetof(FrameSettings, rotation), 2},
+        {4460, offsetof(FrameSettings, autoExposure), 4},
+        {4464, offsetof(FrameSettings, usmLightContour), 8},
+    };
+    std::vector<uint8_t> bytes(sizeof(FrameSettings));
+    for (const Move& move : kMoves)
+        std::memcpy(bytes.data() + move.to, record.data() + move.from, move.size);
+    FrameSettings frame;
+    RecordFromBytes(bytes, frame);
+    for (size_t i = 0; i < frame.toneBlocks.size(); ++i)
+        frame.toneBlocks[i] = ConvertOldToneRecord(
+            record.subspan(kToneStart + i * kOldToneStep).first<kOldToneRecordSize>());
+    frame.pixelOriginX = ReadField<uint16_t>(record, 868).value_or(0);
+    frame.pixelOriginY = ReadField<uint16_t>(record, 870).value_or(0);
+    SetFixedPercents(frame);
+    frame.version = kFrameSettingsVersion;
+    frame.selectiveKind = settings.internalCMTypeUsed;
+    std::ranges::copy(settings.internalCM12Matrix, frame.twelveColorTable.begin());
+    frame.usmOversharpen = kUsualOversharpen;
+    return frame;
+}
+
 // Old frame lists hold one frame in a record, sets a count and then their frames.
 std::vector<uint8_t> ConvertOldFrames(std::span<const uint8_t> data, bool isSet,
                                       const GeneralSettings& settings) {
@@ -168,44 +207,6 @@ bool UpgradeTypes(ResourceFile& store, std::span<const std::string_view> types,
 }
 
 }  // namespace
-
-FrameSettings ConvertOldFrameRecord(std::span<const uint8_t, kOldFrameRecordSize> record,
-                                    const GeneralSettings& settings) {
-    constexpr size_t kToneStart = offsetof(FrameSettings, toneBlocks);
-    struct Move {
-        size_t from;
-        size_t to;
-        size_t size;
-    };
-    // The unnamed bytes are findings for tool buttons and values that lie side by side in both.
-    constexpr Move kMoves[] = {
-        {0, 0, kToneStart},
-        {4408, offsetof(FrameSettings, colorMatrix), 9},
-        {4417, offsetof(FrameSettings, invert), 1},
-        {4419, offsetof(FrameSettings, selectiveColorChanged), 4},
-        {4424, offsetof(FrameSettings, focusPoint), 32},
-        {4456, offsetof(FrameSettings, mirrorH), 2},
-        {4458, offsetof(FrameSettings, rotation), 2},
-        {4460, offsetof(FrameSettings, autoExposure), 4},
-        {4464, offsetof(FrameSettings, usmLightContour), 8},
-    };
-    std::vector<uint8_t> bytes(sizeof(FrameSettings));
-    for (const Move& move : kMoves)
-        std::memcpy(bytes.data() + move.to, record.data() + move.from, move.size);
-    FrameSettings frame;
-    RecordFromBytes(bytes, frame);
-    for (size_t i = 0; i < frame.toneBlocks.size(); ++i)
-        frame.toneBlocks[i] = ConvertOldToneRecord(
-            record.subspan(kToneStart + i * kOldToneStep).first<kOldToneRecordSize>());
-    frame.pixelOriginX = ReadField<uint16_t>(record, 868).value_or(0);
-    frame.pixelOriginY = ReadField<uint16_t>(record, 870).value_or(0);
-    SetFixedPercents(frame);
-    frame.version = kFrameSettingsVersion;
-    frame.selectiveKind = settings.internalCMTypeUsed;
-    std::ranges::copy(settings.internalCM12Matrix, frame.twelveColorTable.begin());
-    frame.usmOversharpen = kUsualOversharpen;
-    return frame;
-}
 
 std::optional<UpgradedFrame> UpgradeFrameRecord(std::span<const uint8_t> data, bool hasInfrared) {
     const auto version = ReadField<int32_t>(data, 0);

@@ -15,10 +15,6 @@ namespace qm {
 
 constexpr size_t kOldFrameRecordSize = 5208;
 
-// A record of the oldest layout, with gradations of 864 bytes a channel.
-FrameSettings ConvertOldFrameRecord(std::span<const uint8_t, kOldFrameRecordSize> record,
-                                    const GeneralSettings& settings);
-
 struct UpgradedFrame {
     FrameSettings frame;
     size_t size = 0;  // bytes that the old record takes

@@ -258,6 +258,15 @@ void SetHostFlags() {
     gHostFlags.isLauncher = gHostFlags.isLightTableLauncher || gHostFlags.isHotFolderLauncher;
 }
 
+// Ends a batch of frames: forgets its counter and tells the person.
+void SignalBatchEnd() {
+    const StoreAccess stores;
+    stores.OpenSession();
+    if (AcquireRecord* const record = CurrentHostRecord()) record->acquireAgain = 0;
+    ForgetFrameBatch();
+    TheSessionView().FrameBatchEnded();
+}
+
 }  // namespace
 
 void HandlePrepare(AcquireRecord& record) {
@@ -389,14 +398,6 @@ bool SaveSessionBeforeExit() {
     const std::string question = LoadString(kSessionNotSaved) + "\n\n" + LoadString(kQuitAnyway);
     gSession.isGivenUp = ShowAlertWithText(kErrorCaption, question, true) == kAlertYes;
     return gSession.isGivenUp;
-}
-
-void SignalBatchEnd() {
-    const StoreAccess stores;
-    stores.OpenSession();
-    if (AcquireRecord* const record = CurrentHostRecord()) record->acquireAgain = 0;
-    ForgetFrameBatch();
-    TheSessionView().FrameBatchEnded();
 }
 
 }  // namespace qm

@@ -38,7 +38,4 @@ bool SaveSession();
 // and try again; then it answers false.
 bool SaveSessionBeforeExit();
 
-// Ends a batch of frames: forgets its counter and tells the person.
-void SignalBatchEnd();
-
 }  // namespace qm

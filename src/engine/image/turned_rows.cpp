@@ -62,13 +62,14 @@ void StraightenRows(const Rows<const Sample>& image, SIZE size, int32_t firstRow
     RotateRowsAnyAngle(image, out, tile, {0, firstRow, size.cx, firstRow + out.count});
 }
 
-}  // namespace
-
+// Width and height of the image that is delivered.
 SIZE GetTurnedSize(const FinalImageFormat& format, const RowsTurn& turn) {
     const SIZE size = turn.orientation.swapAxes ? SIZE{format.height, format.width}
                                                 : SIZE{format.width, format.height};
     return turn.Straightens(format) ? StraightenedSize(size, turn) : size;
 }
+
+}  // namespace
 
 TurnedRows::TurnedRows(FinishedRows& source, const RowsTurn& turn)
     : m_source(source), m_turn(turn), m_oriented(source.Format()), m_format(source.Format()) {

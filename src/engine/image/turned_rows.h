@@ -37,9 +37,6 @@ struct RowsTurn {
     }
 };
 
-// Width and height of the image that is delivered.
-SIZE GetTurnedSize(const FinalImageFormat& format, const RowsTurn& turn);
-
 // Steps the progress while it reads. When the person stops it, `Read` gives no rows and
 // `IsProgressAborted` is true.
 class TurnedRows : public FinishedRows {

@@ -90,12 +90,11 @@ double Covering(double start, double length, double from, double to) {
     return std::clamp(start, std::min(to - length, from), from);
 }
 
-}  // namespace
-
-// --- Under the mouse ------------------------------------------------------------------------
-
-HandleSizes HandleSizesAt(double mmPerUnit) {
-    return {10 * mmPerUnit, 5 * mmPerUnit, 2 * mmPerUnit, 20 * mmPerUnit};
+ShownPixels GetShownPixels(const LayoutFrame& frame) {
+    const DoubleRect& picture = frame.pictureRectMm;
+    if (!frame.IsPicture() || picture.width <= 0 || picture.height <= 0) return {};
+    return {frame.pageRectMm.width / picture.width * frame.pictureSize.cx,
+            frame.pageRectMm.height / picture.height * frame.pictureSize.cy};
 }
 
 LayoutFrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint mouse,
@@ -122,6 +121,14 @@ LayoutFrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoi
     if (around({rect.x + rect.width + sizes.turn, rect.y + rect.height / 2}))
         return LayoutFrameHandle::kTurn;
     return LayoutFrameHandle::kNone;
+}
+
+}  // namespace
+
+// --- Under the mouse ------------------------------------------------------------------------
+
+HandleSizes HandleSizesAt(double mmPerUnit) {
+    return {10 * mmPerUnit, 5 * mmPerUnit, 2 * mmPerUnit, 20 * mmPerUnit};
 }
 
 DoublePoint TurnHandlePoint(const LayoutFrame& frame, const HandleSizes& sizes) {
@@ -203,13 +210,6 @@ bool IsCropped(const LayoutFrame& frame) {
 }
 
 // --- Resolution -----------------------------------------------------------------------------
-
-ShownPixels GetShownPixels(const LayoutFrame& frame) {
-    const DoubleRect& picture = frame.pictureRectMm;
-    if (!frame.IsPicture() || picture.width <= 0 || picture.height <= 0) return {};
-    return {frame.pageRectMm.width / picture.width * frame.pictureSize.cx,
-            frame.pageRectMm.height / picture.height * frame.pictureSize.cy};
-}
 
 ShownPixels GetUprightPixels(const LayoutFrame& frame) {
     const ShownPixels pixels = GetShownPixels(frame);

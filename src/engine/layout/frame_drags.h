@@ -35,8 +35,6 @@ struct HandleSizes {
 };
 HandleSizes HandleSizesAt(double mmPerUnit);  // a unit of dialog templates
 
-LayoutFrameHandle HitTestHandles(const DoubleRect& rect, double angle, DoublePoint point,
-                                 const HandleSizes& sizes);
 DoublePoint TurnHandlePoint(const LayoutFrame& frame, const HandleSizes& sizes);
 
 struct PageHit {
@@ -72,7 +70,6 @@ struct ShownPixels {
     double width = 0;  // of the picture's file, as far as the frame shows them
     double height = 0;
 };
-ShownPixels GetShownPixels(const LayoutFrame& frame);
 ShownPixels GetUprightPixels(const LayoutFrame& frame);  // as many as its sides of `UprightRect`
 int GetPrintResolution(const LayoutFrame& frame);        // dots per inch; 0 without a picture
 

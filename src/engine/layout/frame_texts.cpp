@@ -115,6 +115,19 @@ std::string TodayText() {
     return text;
 }
 
+ImageTagMap ReadTagsFromImage(const std::string& path) {
+    const auto reader = path.empty() ? nullptr : OpenImageForTags(path);
+    if (!reader) return {};
+    std::vector<ImageTagRequest> tags = ExifTagRequests();
+    reader->GetTags(tags);
+    ImageTagMap map;
+    for (size_t i = 0; i < tags.size(); ++i) {
+        if (!tags[i].value.data.empty())
+            map[ExifTagRows()[i].labelId] = FormatExifTagText(tags[i]).value;
+    }
+    return map;
+}
+
 // Answers for one picture. Its file is read when the first tag is asked for.
 class FieldValues {
  public:
@@ -146,6 +159,14 @@ void ReplaceInRuns(std::vector<RichRun>& runs, size_t start, size_t end, std::st
             run.text.replace(from - runStart, to - from, std::exchange(text, {}));
         runStart = runEnd;
     }
+}
+
+// The field of a token with its brackets, in capitals or not; null when there is none.
+const TextField* FindTextField(std::string_view token) {
+    const auto field = std::ranges::find_if(kFields, [&](const TextField& candidate) {
+        return EqualsIgnoringCase(candidate.token, token);
+    });
+    return field == std::end(kFields) ? nullptr : field;
 }
 
 void ExpandParagraph(RichParagraph& paragraph, FieldValues& values) {
@@ -250,26 +271,6 @@ bool CutRichText(RichText& text) {
 }
 
 std::span<const TextField> TextFields() { return kFields; }
-
-const TextField* FindTextField(std::string_view token) {
-    const auto field = std::ranges::find_if(kFields, [&](const TextField& candidate) {
-        return EqualsIgnoringCase(candidate.token, token);
-    });
-    return field == std::end(kFields) ? nullptr : field;
-}
-
-ImageTagMap ReadTagsFromImage(const std::string& path) {
-    const auto reader = path.empty() ? nullptr : OpenImageForTags(path);
-    if (!reader) return {};
-    std::vector<ImageTagRequest> tags = ExifTagRequests();
-    reader->GetTags(tags);
-    ImageTagMap map;
-    for (size_t i = 0; i < tags.size(); ++i) {
-        if (!tags[i].value.data.empty())
-            map[ExifTagRows()[i].labelId] = FormatExifTagText(tags[i]).value;
-    }
-    return map;
-}
 
 RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath) {
     RichText result = text;

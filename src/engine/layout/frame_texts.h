@@ -29,12 +29,9 @@ struct TextField {
 // In the order in which menus show them. Those of the file stand first, the others belong into a
 // menu of their own for each kind.
 std::span<const TextField> TextFields();
-// The field of a token with its brackets, in capitals or not; null when there is none.
-const TextField* FindTextField(std::string_view token);
 
 // Values of a picture's tags as texts, by the number of their label. Empty for a file without tags.
 using ImageTagMap = std::map<int, std::string>;
-ImageTagMap ReadTagsFromImage(const std::string& path);
 
 // Replaces all fields by their values for a picture; the path is empty where there is none. A field
 // that has no value disappears, and what only looks like a field stays.

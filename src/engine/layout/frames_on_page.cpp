@@ -45,8 +45,6 @@ bool LieAlike(const DoubleRect& a, const DoubleRect& b) {
            (a.width <= a.height && b.width <= b.height);
 }
 
-}  // namespace
-
 bool IsOfKind(const LayoutFrame& frame, FrameKind kind) {
     switch (kind) {
         case FrameKind::kAll:
@@ -64,6 +62,8 @@ bool IsOfKind(const LayoutFrame& frame, FrameKind kind) {
     }
     return false;
 }
+
+}  // namespace
 
 std::vector<uint32_t> FramesOnPage(const PageLayout& layout, int page, FrameKind kind,
                                    bool onlySelected) {

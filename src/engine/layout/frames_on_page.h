@@ -20,7 +20,6 @@ enum class FrameKind {
     kSlots,      // places of templates
     kFreeSlots,  // ... without a picture
 };
-bool IsOfKind(const LayoutFrame& frame, FrameKind kind);
 
 // Layer numbers of the page's frames, the lowest first.
 std::vector<uint32_t> FramesOnPage(const PageLayout& layout, int page,

@@ -25,6 +25,28 @@ void MirrorInside(DoubleRect& inner, const DoubleRect& outer, bool mirrorH, bool
     if (mirrorV) inner.y = 2 * outer.y + outer.height - inner.y - inner.height;
 }
 
+// Where the whole picture lies when its frame changes from `oldFrame` to `newFrame`. It keeps its
+// proportions and covers the frame, or is stretched with it.
+DoubleRect MapPictureRect(bool keepProportions, const DoubleRect& oldFrame,
+                          const DoubleRect& oldPicture, const DoubleRect& newFrame) {
+    if (oldFrame.width <= 0 || oldFrame.height <= 0) return newFrame;
+    const double scaleX = newFrame.width / oldFrame.width;
+    const double scaleY = newFrame.height / oldFrame.height;
+    if (!keepProportions) {
+        return {newFrame.x - (oldFrame.x - oldPicture.x) * scaleX,
+                newFrame.y - (oldFrame.y - oldPicture.y) * scaleY, oldPicture.width * scaleX,
+                oldPicture.height * scaleY};
+    }
+    if (oldFrame == oldPicture) return newFrame;
+    const double scale = (scaleX + scaleY) / 2;
+    const DoublePoint center = GetRectCenter(newFrame);
+    const DoublePoint oldCenter = GetRectCenter(oldFrame);
+    return Cover({center.x - (oldCenter.x - oldPicture.x) * scale,
+                  center.y - (oldCenter.y - oldPicture.y) * scale, oldPicture.width * scale,
+                  oldPicture.height * scale},
+                 newFrame);
+}
+
 }  // namespace
 
 int32_t StyleBits(const TextStyle& style) {
@@ -104,26 +126,6 @@ LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& d
     frame.isMirroredH = picture.upright.mirrorX && !isTurned;
     frame.isMirroredV = picture.upright.mirrorY && !isTurned;
     return frame;
-}
-
-DoubleRect MapPictureRect(bool keepProportions, const DoubleRect& oldFrame,
-                          const DoubleRect& oldPicture, const DoubleRect& newFrame) {
-    if (oldFrame.width <= 0 || oldFrame.height <= 0) return newFrame;
-    const double scaleX = newFrame.width / oldFrame.width;
-    const double scaleY = newFrame.height / oldFrame.height;
-    if (!keepProportions) {
-        return {newFrame.x - (oldFrame.x - oldPicture.x) * scaleX,
-                newFrame.y - (oldFrame.y - oldPicture.y) * scaleY, oldPicture.width * scaleX,
-                oldPicture.height * scaleY};
-    }
-    if (oldFrame == oldPicture) return newFrame;
-    const double scale = (scaleX + scaleY) / 2;
-    const DoublePoint center = GetRectCenter(newFrame);
-    const DoublePoint oldCenter = GetRectCenter(oldFrame);
-    return Cover({center.x - (oldCenter.x - oldPicture.x) * scale,
-                  center.y - (oldCenter.y - oldPicture.y) * scale, oldPicture.width * scale,
-                  oldPicture.height * scale},
-                 newFrame);
 }
 
 DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,

@@ -139,10 +139,6 @@ struct PlacedPicture {
 };
 LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& defaults);
 
-// Where the whole picture lies when its frame changes from `oldFrame` to `newFrame`. It keeps its
-// proportions and covers the frame, or is stretched with it.
-DoubleRect MapPictureRect(bool keepProportions, const DoubleRect& oldFrame,
-                          const DoubleRect& oldPicture, const DoubleRect& newFrame);
 // The picture's place from a stored pair of rectangles, in whatever unit they are.
 DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,
                               const DoubleRect& storedPicture);

@@ -15,13 +15,7 @@ bool SnapEdge(double edge, double line, double tolerance, double& move) {
     return true;
 }
 
-}  // namespace
-
-double ToMm(double value, LayoutUnit unit) {
-    return value * kMmPerUnit[static_cast<int>(unit) - 1];
-}
-double FromMm(double mm, LayoutUnit unit) { return mm / kMmPerUnit[static_cast<int>(unit) - 1]; }
-
+// Distances between the dots; 0 on an axis that has no grid.
 DoublePoint GetGridSpacingMm(const GridSettings& grid) {
     const auto distance = [&](double spacing) {
         if (!(spacing > 0)) return 0.0;
@@ -29,6 +23,13 @@ DoublePoint GetGridSpacingMm(const GridSettings& grid) {
     };
     return {distance(grid.spacingX), distance(grid.spacingY)};
 }
+
+}  // namespace
+
+double ToMm(double value, LayoutUnit unit) {
+    return value * kMmPerUnit[static_cast<int>(unit) - 1];
+}
+double FromMm(double mm, LayoutUnit unit) { return mm / kMmPerUnit[static_cast<int>(unit) - 1]; }
 
 GridLines GetGridLines(const GridSettings& grid, const DoubleRect& printable,
                        double leastDistance) {

@@ -37,9 +37,6 @@ struct GridSettings {
 double ToMm(double value, LayoutUnit unit);
 double FromMm(double mm, LayoutUnit unit);
 
-// Distances between the dots; 0 on an axis that has no grid.
-DoublePoint GetGridSpacingMm(const GridSettings& grid);
-
 // The dots of a page, one row of positions for each axis. Empty when they would lie closer than
 // `leastDistance` (the width of two pixels, for instance): such a grid is neither drawn nor
 // snapped to.

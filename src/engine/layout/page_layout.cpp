@@ -23,6 +23,13 @@ auto Find(auto& frames, uint32_t layerNumber) {
                             : std::ranges::find(frames, layerNumber, &LayoutFrame::layerNumber);
 }
 
+uint32_t NextLayerNumber(const PageLayout& layout) {
+    if (layout.frames.empty()) return 1;
+    const auto [smallest, largest] =
+        std::ranges::minmax_element(layout.frames, {}, &LayoutFrame::layerNumber);
+    return smallest->layerNumber > 1 ? smallest->layerNumber - 1 : largest->layerNumber + 1;
+}
+
 }  // namespace
 
 void KeepTemplatesUnderPictures(PageLayout& layout) {
@@ -103,13 +110,6 @@ void MakeSound(PageLayout& layout) {
         grid.unit < LayoutUnit::kMm || grid.unit > LayoutUnit::kInch || !isLength(grid.offsetX) ||
         !isLength(grid.offsetY) || !isLength(grid.spacingX) || !isLength(grid.spacingY))
         grid = {};
-}
-
-uint32_t NextLayerNumber(const PageLayout& layout) {
-    if (layout.frames.empty()) return 1;
-    const auto [smallest, largest] =
-        std::ranges::minmax_element(layout.frames, {}, &LayoutFrame::layerNumber);
-    return smallest->layerNumber > 1 ? smallest->layerNumber - 1 : largest->layerNumber + 1;
 }
 
 void RenumberLayers(PageLayout& layout) {

@@ -62,7 +62,6 @@ uint32_t AppendFrame(PageLayout& layout, LayoutFrame frame);
 // A copy on another page, not selected. With a place for pictures comes the picture that fills it.
 uint32_t DuplicateFrameToPage(PageLayout& layout, uint32_t frame, int page);
 void RemoveFrame(PageLayout& layout, uint32_t frame);
-uint32_t NextLayerNumber(const PageLayout& layout);
 // Gives the frames the numbers 1, 2, 3... in their order.
 void RenumberLayers(PageLayout& layout);
 

@@ -89,6 +89,17 @@ FilledPlaces GetFilledPlaces(const PageLayout& layout, int page, double paperHei
     return filled;
 }
 
+void FitPicturesToTemplateFrames(PageLayout& layout, int page, const TemplateOptions& options) {
+    std::vector<uint32_t> slots =
+        SlotsInReadingOrder(layout, page, options.paper.height, true, false);
+    auto slot = slots.begin();
+    for (const uint32_t picture : FramesOnPage(layout, page, FrameKind::kPictures)) {
+        if (slot == slots.end()) return;
+        if (layout.FindFrame(picture)->linkedLayer == 0)
+            ReplaceFramePicture(layout, *slot++, picture, options.slotFitting);
+    }
+}
+
 }  // namespace
 
 std::vector<TemplateElement> ArrangeTemplate(const PageTemplate& page,
@@ -139,17 +150,6 @@ void ApplyTemplateToPage(PageLayout& layout, int page, const PageTemplate& sourc
         ReplaceFramePicture(layout, slot, *picture++, options.slotFitting);
     }
     FitPicturesToTemplateFrames(layout, page, options);
-}
-
-void FitPicturesToTemplateFrames(PageLayout& layout, int page, const TemplateOptions& options) {
-    std::vector<uint32_t> slots =
-        SlotsInReadingOrder(layout, page, options.paper.height, true, false);
-    auto slot = slots.begin();
-    for (const uint32_t picture : FramesOnPage(layout, page, FrameKind::kPictures)) {
-        if (slot == slots.end()) return;
-        if (layout.FindFrame(picture)->linkedLayer == 0)
-            ReplaceFramePicture(layout, *slot++, picture, options.slotFitting);
-    }
 }
 
 PageTemplate CreateTemplateFromPage(PageLayout& layout, int page, const std::string& name,

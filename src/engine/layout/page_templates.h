@@ -39,7 +39,6 @@ std::vector<TemplateElement> ArrangeTemplate(const PageTemplate& page,
 // the new template, the first into the first, and loose pictures into those that are left.
 void ApplyTemplateToPage(PageLayout& layout, int page, const PageTemplate& source,
                          const TemplateOptions& options);
-void FitPicturesToTemplateFrames(PageLayout& layout, int page, const TemplateOptions& options);
 
 // A template with the places, loose pictures and texts of a page. The texts belong to the template
 // from then on: applying it to the page replaces them.

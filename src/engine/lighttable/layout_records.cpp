@@ -62,6 +62,29 @@ void VisitLayout(Layout& layout, const Field& field, const Text& text) {
 // These stand in two bytes.
 constexpr bool IsShort(size_t offset) { return offset == 360 || offset == 384 || offset == 396; }
 
+std::optional<LightTableLayout> DecodeLayout(std::span<const uint8_t> bytes) {
+    if (bytes.size() != kLayoutRecordSize) return std::nullopt;
+    LightTableLayout layout;
+    const auto field = [&](size_t offset, auto& value, auto smallest, auto largest) {
+        using Value = std::remove_reference_t<decltype(value)>;
+        if constexpr (std::is_same_v<Value, bool>) {
+            value = bytes[offset] != 0;
+        } else if constexpr (std::is_same_v<Value, float>) {
+            const float number = ReadField<float>(bytes, offset).value_or(0);
+            if (std::isfinite(number)) value = std::clamp(number, 0.0f, 1.0f);
+        } else {
+            const int64_t number = IsShort(offset) ? ReadField<int16_t>(bytes, offset).value_or(0)
+                                                   : ReadField<int32_t>(bytes, offset).value_or(0);
+            value = static_cast<Value>(std::clamp<int64_t>(number, smallest, largest));
+        }
+    };
+    const auto text = [&](size_t offset, size_t size, std::string& value) {
+        value = LoadText({reinterpret_cast<const char*>(bytes.data()) + offset, size});
+    };
+    VisitLayout(layout, field, text);
+    return layout;
+}
+
 std::optional<LightTableLayout> ReadLayout(FourCharCode type, int32_t id) {
     const auto data = ViewResource(gPreferenceFile, type, id);
     return data ? DecodeLayout(*data) : std::nullopt;
@@ -93,8 +116,6 @@ void TakePresetFields(LightTableLayout& layout, const LightTableLayout& preset) 
     layout.fullScreenSize = preset.fullScreenSize;
 }
 
-}  // namespace
-
 std::array<uint8_t, kLayoutRecordSize> EncodeLayout(const LightTableLayout& layout) {
     std::array<uint8_t, kLayoutRecordSize> record{};
     const auto field = [&](size_t offset, auto value, auto smallest, auto largest) {
@@ -120,28 +141,7 @@ std::array<uint8_t, kLayoutRecordSize> EncodeLayout(const LightTableLayout& layo
     return record;
 }
 
-std::optional<LightTableLayout> DecodeLayout(std::span<const uint8_t> bytes) {
-    if (bytes.size() != kLayoutRecordSize) return std::nullopt;
-    LightTableLayout layout;
-    const auto field = [&](size_t offset, auto& value, auto smallest, auto largest) {
-        using Value = std::remove_reference_t<decltype(value)>;
-        if constexpr (std::is_same_v<Value, bool>) {
-            value = bytes[offset] != 0;
-        } else if constexpr (std::is_same_v<Value, float>) {
-            const float number = ReadField<float>(bytes, offset).value_or(0);
-            if (std::isfinite(number)) value = std::clamp(number, 0.0f, 1.0f);
-        } else {
-            const int64_t number = IsShort(offset) ? ReadField<int16_t>(bytes, offset).value_or(0)
-                                                   : ReadField<int32_t>(bytes, offset).value_or(0);
-            value = static_cast<Value>(std::clamp<int64_t>(number, smallest, largest));
-        }
-    };
-    const auto text = [&](size_t offset, size_t size, std::string& value) {
-        value = LoadText({reinterpret_cast<const char*>(bytes.data()) + offset, size});
-    };
-    VisitLayout(layout, field, text);
-    return layout;
-}
+}  // namespace
 
 std::optional<LightTableLayout> ReadLastLayout() { return ReadLayout(kLastLayoutType, kFirstId); }
 

@@ -45,8 +45,6 @@ struct LightTableLayout {
 };
 
 inline constexpr size_t kLayoutRecordSize = 400;
-std::array<uint8_t, kLayoutRecordSize> EncodeLayout(const LightTableLayout& layout);
-std::optional<LightTableLayout> DecodeLayout(std::span<const uint8_t> bytes);
 
 // As the window was left. Nothing before its first time.
 std::optional<LightTableLayout> ReadLastLayout();

@@ -8,6 +8,7 @@
 #include "platform/base/files.h"
 
 namespace qm {
+namespace {
 
 bool PassesTest(std::string_view text, TextTest test, std::string_view wanted) {
     const std::string upper = ToUpperAscii(text), part = ToUpperAscii(wanted);
@@ -27,6 +28,8 @@ bool PassesTest(std::string_view text, TextTest test, std::string_view wanted) {
     }
     return false;
 }
+
+}  // namespace
 
 void SearchFolder(const std::string& folder, const PictureQuery& query,
                   const SearchReports& reports) {

@@ -10,7 +10,6 @@ namespace qm {
 
 // Without regard to the case of ASCII letters.
 enum class TextTest { kContains, kBeginsWith, kEndsWith, kIs, kIsNot, kContainsNot };
-bool PassesTest(std::string_view text, TextTest test, std::string_view wanted);
 
 // An empty text isn't looked for.
 struct PictureQuery {

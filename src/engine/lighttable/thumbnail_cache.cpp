@@ -121,6 +121,23 @@ LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
     return loaded;
 }
 
+void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status || !thumbnail.picture) return;
+    ThumbnailCacheRow row;
+    row.version = kVersion;
+    row.fileName = ExtractPathFileName(path);
+    row.fileTime = FormatFileTime(status->modified);
+    row.fileSize = status->size;
+    row.width = GetDibWidth(thumbnail.picture);
+    row.height = GetDibHeight(thumbnail.picture);
+    row.orientation = OrientationTagOf(thumbnail.upright);
+    row.jpeg = EncodeThumbnailJpeg(thumbnail.picture);
+    if (row.jpeg.empty()) return;
+    const auto database = ThumbnailDatabase::Open(SplitPath(path).folder, true);
+    if (database) database->Put(row);
+}
+
 }  // namespace
 
 ThumbnailCacheSession::ThumbnailCacheSession(const std::string& folder)
@@ -180,23 +197,6 @@ FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
     thumbnail.isReadable = true;
     thumbnail.upright = ReduceOrientation(OrientationFromTag(row->orientation));
     return thumbnail;
-}
-
-void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status || !thumbnail.picture) return;
-    ThumbnailCacheRow row;
-    row.version = kVersion;
-    row.fileName = ExtractPathFileName(path);
-    row.fileTime = FormatFileTime(status->modified);
-    row.fileSize = status->size;
-    row.width = GetDibWidth(thumbnail.picture);
-    row.height = GetDibHeight(thumbnail.picture);
-    row.orientation = OrientationTagOf(thumbnail.upright);
-    row.jpeg = EncodeThumbnailJpeg(thumbnail.picture);
-    if (row.jpeg.empty()) return;
-    const auto database = ThumbnailDatabase::Open(SplitPath(path).folder, true);
-    if (database) database->Put(row);
 }
 
 void CopyCachedThumbnail(const std::string& source, const std::string& target) {

@@ -33,7 +33,6 @@ LoadedThumbnail FetchThumbnail(const std::string& path, int side, ThumbnailPass 
 
 // At most `side` pixels; not readable when there is no valid one of at least `smallest` pixels.
 FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest);
-void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail);
 
 // For files that are copied, renamed or deleted, after that has happened.
 void CopyCachedThumbnail(const std::string& source, const std::string& target);

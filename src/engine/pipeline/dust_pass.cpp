@@ -140,6 +140,33 @@ class DustRun {
     InfraredOffset m_offset;
 };
 
+InfraredTones BuildInfraredToneTables(const ImageJob& job) {
+    const FrameSettings& frame = job.frame;
+    const ToneContext context = MakeToneContext(job);
+    InfraredTones tones;
+    for (int channel = 0; channel < 3; ++channel) {
+        const auto i = static_cast<size_t>(channel);
+        std::vector<uint16_t>& toSamples = tones.toSamples[i];
+        if (!IsUnprocessed(job)) {
+            // The gradation alone: the infrared channel has a gamma like the samples.
+            const int tone = job.IsColor() ? channel + 1 : 0;
+            const ToneChannelBlock& block = frame.toneBlocks[static_cast<size_t>(tone)];
+            const bool turnsNegative = context.negative && !context.negativeFromNikon;
+            toSamples = turnsNegative
+                            ? BuildNegativeTable16(block, frame, tone, kLevels, context.gamma,
+                                                   context, GetSourceGamma(job))
+                            : BuildToneTable16(block, frame, tone, kLevels, kLevels, false,
+                                               context.gamma, context);
+        } else {
+            toSamples.resize(kLevels);
+            const double gamma = job.settings.generalGammaForHDR ? context.gamma : 1;
+            BuildGammaTable(toSamples, kLevels, gamma, false);
+        }
+        tones.toLevels[i] = InvertTable(toSamples);
+    }
+    return tones;
+}
+
 }  // namespace
 
 DustPlan MakeDustPlan(const ImageJob& job) {
@@ -181,33 +208,6 @@ DustArea FindDustArea(const ImageJob& job, const DustSettings& settings) {
 
 int32_t GetImageResolution(const ImageJob& job) {
     return static_cast<int32_t>(job.frame.scaleX * job.frame.inputResolution / 100);
-}
-
-InfraredTones BuildInfraredToneTables(const ImageJob& job) {
-    const FrameSettings& frame = job.frame;
-    const ToneContext context = MakeToneContext(job);
-    InfraredTones tones;
-    for (int channel = 0; channel < 3; ++channel) {
-        const auto i = static_cast<size_t>(channel);
-        std::vector<uint16_t>& toSamples = tones.toSamples[i];
-        if (!IsUnprocessed(job)) {
-            // The gradation alone: the infrared channel has a gamma like the samples.
-            const int tone = job.IsColor() ? channel + 1 : 0;
-            const ToneChannelBlock& block = frame.toneBlocks[tone];
-            const bool turnsNegative = context.negative && !context.negativeFromNikon;
-            toSamples = turnsNegative
-                            ? BuildNegativeTable16(block, frame, tone, kLevels, context.gamma,
-                                                   context, GetSourceGamma(job))
-                            : BuildToneTable16(block, frame, tone, kLevels, kLevels, false,
-                                               context.gamma, context);
-        } else {
-            toSamples.resize(kLevels);
-            const double gamma = job.settings.generalGammaForHDR ? context.gamma : 1;
-            BuildGammaTable(toSamples, kLevels, gamma, false);
-        }
-        tones.toLevels[i] = InvertTable(toSamples);
-    }
-    return tones;
 }
 
 InfraredPicture DescribeInfraredPicture(const ImageJob& job) {

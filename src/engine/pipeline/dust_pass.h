@@ -34,7 +34,6 @@ struct DustArea {
 DustArea FindDustArea(const ImageJob& job, const DustSettings& settings);
 
 InfraredPicture DescribeInfraredPicture(const ImageJob& job);
-InfraredTones BuildInfraredToneTables(const ImageJob& job);
 
 // Pixels per inch of the original in the image.
 int32_t GetImageResolution(const ImageJob& job);

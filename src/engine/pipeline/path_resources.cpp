@@ -42,20 +42,6 @@ void ForPathPoints(std::span<uint8_t> path, const Body& body) {
     }
 }
 
-}  // namespace
-
-bool RemapPathPointsToArea(std::span<uint8_t> path, const RECT& area, SIZE pictureSize) {
-    bool isAnyInside = false;
-    ForPathPoints(path, [&](std::span<uint8_t> vertical, std::span<uint8_t> horizontal) {
-        const bool isInsideY =
-            MoveToArea(vertical, pictureSize.cy, area.top, area.bottom - area.top);
-        const bool isInsideX =
-            MoveToArea(horizontal, pictureSize.cx, area.left, area.right - area.left);
-        isAnyInside |= isInsideX && isInsideY;
-    });
-    return isAnyInside;
-}
-
 void TurnPathPoints(std::span<uint8_t> path, Orientation orientation) {
     constexpr auto kWhole = static_cast<int32_t>(kPathUnit);
     ForPathPoints(path, [=](std::span<uint8_t> vertical, std::span<uint8_t> horizontal) {
@@ -70,6 +56,20 @@ void TurnPathPoints(std::span<uint8_t> path, Orientation orientation) {
         WriteField(horizontal, 0, x, std::endian::big);
         WriteField(vertical, 0, y, std::endian::big);
     });
+}
+
+}  // namespace
+
+bool RemapPathPointsToArea(std::span<uint8_t> path, const RECT& area, SIZE pictureSize) {
+    bool isAnyInside = false;
+    ForPathPoints(path, [&](std::span<uint8_t> vertical, std::span<uint8_t> horizontal) {
+        const bool isInsideY =
+            MoveToArea(vertical, pictureSize.cy, area.top, area.bottom - area.top);
+        const bool isInsideX =
+            MoveToArea(horizontal, pictureSize.cx, area.left, area.right - area.left);
+        isAnyInside |= isInsideX && isInsideY;
+    });
+    return isAnyInside;
 }
 
 std::optional<ImageResource> SourceReadPathResource(const ImageJob& job,

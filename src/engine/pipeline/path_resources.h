@@ -21,6 +21,5 @@ std::optional<ImageResource> SourceReadPathResource(const ImageJob& job,
 // Changes the points of a path from fractions of a picture of this size to fractions of an area in
 // it; points outside move to its edge. False when all are outside.
 bool RemapPathPointsToArea(std::span<uint8_t> path, const RECT& area, SIZE pictureSize);
-void TurnPathPoints(std::span<uint8_t> path, Orientation orientation);
 
 }  // namespace qm

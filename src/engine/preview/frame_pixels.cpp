@@ -20,14 +20,15 @@ DoubleRect CentreUnrotated(const FrameSettings& frame) {
     return rect;
 }
 
-}  // namespace
-
+// Leaves out `percent` of the width and height, half of it on each side.
 RECT InsetRect(const RECT& rect, int percent) {
     const int64_t inset = std::clamp(percent, 0, kLargestInset);
     const auto x = static_cast<int32_t>((int64_t{rect.right} - rect.left) * inset / 200);
     const auto y = static_cast<int32_t>((int64_t{rect.bottom} - rect.top) * inset / 200);
     return {rect.left + x, rect.top + y, rect.right - x, rect.bottom - y};
 }
+
+}  // namespace
 
 FramePixels::FramePixels(const FrameSettings& frame, const PreviewGeometry& preview,
                          int insetPercent) {

@@ -33,7 +33,4 @@ class FramePixels {
     std::vector<POINT> m_quad;  // of a turned frame
 };
 
-// Leaves out `percent` of the width and height, half of it on each side.
-RECT InsetRect(const RECT& rect, int percent);
-
 }  // namespace qm

@@ -33,9 +33,10 @@ bool IsOn(POINT point, POINT centre, int radius) {
     return std::max(std::abs(point.x - centre.x), std::abs(point.y - centre.y)) <= radius;
 }
 
-}  // namespace
-
+// The direction of a component in degrees, counter-clockwise from the right.
 int WheelAngle(int component) { return RangeOfRow(kSixColors, component) * 30; }
+
+}  // namespace
 
 ColorWheel::ColorWheel(SIZE size) {
     const double scale = std::min(size.cx, size.cy) / kDesignSize;

@@ -14,8 +14,6 @@ namespace qm {
 // In the order in which they lie above each other, the last one on top.
 inline constexpr std::array<int, kColorComponents> kWheelComponents{kRed,    kGreen, kBlue,
                                                                     kYellow, kCyan,  kMagenta};
-// The direction of a component in degrees, counter-clockwise from the right.
-int WheelAngle(int component);
 
 struct WheelLine {
     POINT from;

@@ -24,6 +24,16 @@ ByteColor ToBytes(COLORREF color) {
             static_cast<uint8_t>(GetBValue(color))};
 }
 
+// Where a pipette stands on the preview control; nothing for one that isn't set.
+std::optional<POINT> FindPipette(int index) {
+    const FixedPipettePoint& pipette = gFixedPipettes.at(static_cast<size_t>(index));
+    if (!pipette.isActive) return std::nullopt;
+    const PreviewGeometry& preview = gFrameSource.preview;
+    POINT shown = pipette.place;
+    MirrorPointInBounds(shown, preview.area, preview.orientation);
+    return shown;
+}
+
 }  // namespace
 
 std::optional<MeasuredColor> MeasurePreview(POINT shown) {
@@ -37,15 +47,6 @@ std::optional<MeasuredColor> MeasurePreview(POINT shown) {
         after = MeasurePreviewDisplay(shown, radius).value_or(after);
     }
     return MeasuredColor{ToBytes(*plain), ToBytes(after)};
-}
-
-std::optional<POINT> FindPipette(int index) {
-    const FixedPipettePoint& pipette = gFixedPipettes.at(index);
-    if (!pipette.isActive) return std::nullopt;
-    const PreviewGeometry& preview = gFrameSource.preview;
-    POINT shown = pipette.place;
-    MirrorPointInBounds(shown, preview.area, preview.orientation);
-    return shown;
 }
 
 std::optional<MeasuredColor> SamplePipettePoint(int index) {

@@ -22,8 +22,6 @@ std::optional<MeasuredColor> MeasurePreview(POINT shown);
 
 // --- Fixed pipettes -------------------------------------------------------------------------
 
-// Where a pipette stands on the preview control; nothing for one that isn't set.
-std::optional<POINT> FindPipette(int index);
 std::optional<MeasuredColor> SamplePipettePoint(int index);
 
 // The colours after the corrections, kept when a tool opens, so that a person sees what it changes.

@@ -53,18 +53,8 @@ bool HaveSameBytes(const GeneralSettings& a, const GeneralSettings& b) {
     return std::memcmp(&a, &b, sizeof(GeneralSettings)) == 0;
 }
 
-}  // namespace
-
-std::vector<OptionSet> ListOptionSets(const ResourceFile& store) {
-    std::vector<OptionSet> sets;
-    for (int index = 1; index <= CountResources(store, kOptionSetType); ++index) {
-        const auto id = GetResourceIdByIndex(store, kOptionSetType, index);
-        const auto name = GetResourceNameByIndex(store, kOptionSetType, index);
-        if (id && name && *id >= kFirstOptionSetId) sets.push_back({*id, *name});
-    }
-    return sets;
-}
-
+// Only what belongs to a set; everything else is zero, so that the bytes of two of them can be
+// compared.
 GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
     GeneralSettings set = settings;
     Clear(set.saveFileFromAlbum, set.saveFileToAlbum, set.saveFileBatchSaved,
@@ -95,6 +85,18 @@ GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
          set.cmsProfileScanR, set.cmsProfileScanT, set.cmsProfileInternal, set.cmsProfilePrinter,
          set.generalScratchDisk, set.cmsProfileGrey, set.specialAlbumFolder);
     return set;
+}
+
+}  // namespace
+
+std::vector<OptionSet> ListOptionSets(const ResourceFile& store) {
+    std::vector<OptionSet> sets;
+    for (int index = 1; index <= CountResources(store, kOptionSetType); ++index) {
+        const auto id = GetResourceIdByIndex(store, kOptionSetType, index);
+        const auto name = GetResourceNameByIndex(store, kOptionSetType, index);
+        if (id && name && *id >= kFirstOptionSetId) sets.push_back({*id, *name});
+    }
+    return sets;
 }
 
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings) {

@@ -22,9 +22,6 @@ struct OptionSet {
 // In the order of the store.
 std::vector<OptionSet> ListOptionSets(const ResourceFile& store);
 
-// Only what belongs to a set; everything else is zero, so that the bytes of two of them can be
-// compared.
-GeneralSettings NormaliseOptionSet(const GeneralSettings& settings);
 // The first set that holds these settings; 0: none.
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings);
 

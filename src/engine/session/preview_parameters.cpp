@@ -13,7 +13,10 @@
 #include "engine/source/resolution_steps.h"
 
 namespace qm {
+namespace {
 
+// Gives the frame the resolution step and percentage at which its area has this height, and the
+// output size `pixels`; both as the unturned picture lies.
 void FitFrameToPixels(FrameSettings& frame, SIZE pixels) {
     const std::vector<int32_t>& steps = gCurrentImage.resolutionSteps;
     if (steps.empty() || frame.frameRect.height <= 0) return;
@@ -34,6 +37,8 @@ void FitFrameToPixels(FrameSettings& frame, SIZE pixels) {
     frame.pixelOriginX = static_cast<int32_t>(step * frame.frameRect.x * percent / 100 + 0.5);
     frame.pixelOriginY = static_cast<int32_t>(step * frame.frameRect.y * percent / 100 + 0.5);
 }
+
+}  // namespace
 
 PreviewParameters DescribePreview() {
     const PreviewGeometry& preview = gFrameSource.preview;

@@ -6,10 +6,6 @@
 
 namespace qm {
 
-// Gives the frame the resolution step and percentage at which its area has this height, and the
-// output size `pixels`; both as the unturned picture lies.
-void FitFrameToPixels(FrameSettings& frame, SIZE pixels);
-
 // Of the preview as it is now.
 PreviewParameters DescribePreview();
 

@@ -17,6 +17,16 @@ bool HasUsmValues(SharpenMode mode) {
            mode == SharpenMode::GrainUsm;
 }
 
+// Rows that the frame's filter needs above and below each row: 1 to 3.
+int GetFilterMarginRows(const FrameSettings& frame) {
+    const SharpenMode mode = GetSharpenMode(frame);
+    if (IsGrainMode(mode)) return 3;
+    if (mode != SharpenMode::Usm && mode != SharpenMode::UsmDescreen && !IsAutoSharpenMode(mode)) {
+        return 1;
+    }
+    return frame.usmMatrix == 1 || frame.usmMatrix == 2 ? frame.usmMatrix + 1 : 1;
+}
+
 }  // namespace
 
 SharpenMode GetSharpenMode(const FrameSettings& frame) {
@@ -40,15 +50,6 @@ bool HasScreenFrequency(SharpenMode mode) {
 
 bool IsGrainMode(SharpenMode mode) {
     return mode == SharpenMode::Grain || mode == SharpenMode::GrainUsm;
-}
-
-int GetFilterMarginRows(const FrameSettings& frame) {
-    const SharpenMode mode = GetSharpenMode(frame);
-    if (IsGrainMode(mode)) return 3;
-    if (mode != SharpenMode::Usm && mode != SharpenMode::UsmDescreen && !IsAutoSharpenMode(mode)) {
-        return 1;
-    }
-    return frame.usmMatrix == 1 || frame.usmMatrix == 2 ? frame.usmMatrix + 1 : 1;
 }
 
 void ChooseSharpenMode(FrameSettings& frame, SharpenMode mode) {

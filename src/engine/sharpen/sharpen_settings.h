@@ -45,9 +45,6 @@ bool IsDescreenMode(SharpenMode mode);
 bool HasScreenFrequency(SharpenMode mode);
 bool IsGrainMode(SharpenMode mode);
 
-// Rows that the frame's filter needs above and below each row: 1 to 3.
-int GetFilterMarginRows(const FrameSettings& frame);
-
 // Sets the mode that a person picked, with the descreening switches that follow it.
 void ChooseSharpenMode(FrameSettings& frame, SharpenMode mode);
 

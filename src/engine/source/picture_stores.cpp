@@ -208,6 +208,12 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     return StorePictureIdentity(store, picture);
 }
 
+void DeletePictureStore(const std::string& file) {
+    // What is still done with the open picture ends with its session.
+    if (gSessionFile.Path() == file) gSessionFile.OpenCopy(gSessionFile);
+    unlink(file.c_str());
+}
+
 }  // namespace
 
 std::string GetStorePath(const std::string& name) {
@@ -392,12 +398,6 @@ std::vector<std::string> FindStoresOf(const std::vector<std::string>& paths) {
         if (isChosen && IsAtItsPlace(store.picture)) stores.push_back(GetStorePath(store.name));
     }
     return stores;
-}
-
-void DeletePictureStore(const std::string& file) {
-    // What is still done with the open picture ends with its session.
-    if (gSessionFile.Path() == file) gSessionFile.OpenCopy(gSessionFile);
-    unlink(file.c_str());
 }
 
 void DeleteStoresWithoutPictures(const std::vector<std::string>& stores) {

@@ -54,7 +54,6 @@ void TellOldStoresTheirPictures(const std::map<std::string, std::string>& paths)
 
 // Leaves stores that hold work, and those that are open.
 void DeleteUntouchedStore(const std::string& name);
-void DeletePictureStore(const std::string& file);
 // For people who delete pictures, and the work with them: the stores of these pictures, or of all
 // in these folders, while they are there; then those whose pictures are gone.
 std::vector<std::string> FindStoresOf(const std::vector<std::string>& paths);

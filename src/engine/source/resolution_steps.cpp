@@ -44,6 +44,19 @@ ScaledStep ChooseStep(double needed) {
     return {static_cast<int16_t>(step), percent, static_cast<int16_t>(percent + 0.5)};
 }
 
+// The part of that which an area in inches decides.
+bool SourceSetScanArea(const DoubleRect& area, FrameSettings& frame) {
+    const OutputScale scale = GetOutputScale(frame);
+    // However small it is made, something of the picture remains.
+    ComputeFramePixelArea(frame, area, {1, 1}, scale.WholeImage(),
+                          FrameScaling::kResolutionAndScale);
+    // Turned rows of line art also begin with whole bytes.
+    if (frame.bitsPerChannel == 1 && (frame.rotation & 1) && frame.outputHeight >= 8)
+        frame.outputHeight -= frame.outputHeight % 8;
+    const SIZE size = scale.SizeOf(area);
+    return size.cx <= kLargestOutputSide && size.cy <= kLargestOutputSide;
+}
+
 }  // namespace
 
 int MaximumScalePercent(const CurrentImage& image) {
@@ -108,18 +121,6 @@ bool ChooseResolutionSteps(FrameSettings& frame) {
     frame.devicePercentByteX = static_cast<uint8_t>(x.wholePercent);
     frame.devicePercentByteY = static_cast<uint8_t>(y.wholePercent);
     return SourceSetScanArea(frame.frameRect, frame);
-}
-
-bool SourceSetScanArea(const DoubleRect& area, FrameSettings& frame) {
-    const OutputScale scale = GetOutputScale(frame);
-    // However small it is made, something of the picture remains.
-    ComputeFramePixelArea(frame, area, {1, 1}, scale.WholeImage(),
-                          FrameScaling::kResolutionAndScale);
-    // Turned rows of line art also begin with whole bytes.
-    if (frame.bitsPerChannel == 1 && (frame.rotation & 1) && frame.outputHeight >= 8)
-        frame.outputHeight -= frame.outputHeight % 8;
-    const SIZE size = scale.SizeOf(area);
-    return size.cx <= kLargestOutputSide && size.cy <= kLargestOutputSide;
 }
 
 int32_t SourceScanResolutionForFrame(const FrameSettings& frame) {

@@ -29,8 +29,6 @@ ScanLimits GetScanLimits(const CurrentImage& image);
 // image can't be made, and the size in the frame is cut, when the answer is false: it is too large,
 // or no image is open.
 bool ChooseResolutionSteps(FrameSettings& frame);
-// The part of that which an area in inches decides.
-bool SourceSetScanArea(const DoubleRect& area, FrameSettings& frame);
 int32_t SourceScanResolutionForFrame(const FrameSettings& frame);
 
 // Output pixels per inch.

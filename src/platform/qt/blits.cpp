@@ -123,6 +123,16 @@ QImage Resized(const QImage& image, QSize size, int mode) {
                         mode == HALFTONE ? Qt::SmoothTransformation : Qt::FastTransformation);
 }
 
+bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation) {
+    Canvas canvas(dc);
+    if (!canvas) return false;
+    const uint32_t pattern = PatternOf(canvas);
+    canvas.ForPixels({x, y, width, height}, [&](uint32_t* pixel, int, int) {
+        *pixel = Combine(operation, 0, *pixel, pattern) | kOpaque;
+    });
+    return true;
+}
+
 }  // namespace
 
 bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
@@ -144,16 +154,6 @@ bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
     Canvas canvas(target);
     if (!canvas) return false;
     Put(canvas, {QPoint(x, y), part.size()}, part, operation);
-    return true;
-}
-
-bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation) {
-    Canvas canvas(dc);
-    if (!canvas) return false;
-    const uint32_t pattern = PatternOf(canvas);
-    canvas.ForPixels({x, y, width, height}, [&](uint32_t* pixel, int, int) {
-        *pixel = Combine(operation, 0, *pixel, pattern) | kOpaque;
-    });
     return true;
 }
 

@@ -50,7 +50,6 @@ std::shared_ptr<QPen> SharePen(HPEN pen);
 std::shared_ptr<BrushData> ShareBrush(HBRUSH brush);
 std::shared_ptr<FontData> ShareFont(HFONT font);
 std::shared_ptr<QImage> ShareBitmap(HBITMAP bitmap);
-QRegion ToQRegion(const Region& region);
 
 int QtTextFlags(unsigned format);  // of DT_ flags
 

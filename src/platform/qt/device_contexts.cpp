@@ -29,13 +29,6 @@ QRegion WholeOf(const DeviceContext& dc) {
     return window ? QRegion(QRect(QPoint(), PlaceOf(*window).size())) : QRegion();
 }
 
-}  // namespace
-
-Slots<HDC, DeviceContext>& DeviceContexts() {
-    static auto& contexts = *new Slots<HDC, DeviceContext>;
-    return contexts;
-}
-
 QRegion ToQRegion(const Region& region) {
     // The order of the rectangles is the one that Qt asks for.
     std::vector<QRect> rects;
@@ -43,6 +36,13 @@ QRegion ToQRegion(const Region& region) {
     QRegion result;
     result.setRects(rects.data(), static_cast<int>(rects.size()));
     return result;
+}
+
+}  // namespace
+
+Slots<HDC, DeviceContext>& DeviceContexts() {
+    static auto& contexts = *new Slots<HDC, DeviceContext>;
+    return contexts;
 }
 
 Canvas::Canvas(HDC handle) : m_dc(DeviceContexts().Share(handle)) {

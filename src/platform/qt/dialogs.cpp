@@ -73,8 +73,6 @@ void FollowTabs(QWidget* page, const QWidget* dialog) {
     for (QWidget* control : controls) QWidget::setTabOrder(std::exchange(last, control), control);
 }
 
-}  // namespace
-
 intptr_t DialogWindowProc(HWND handle, unsigned message, uintptr_t wParam, intptr_t lParam) {
     const std::shared_ptr<Window> window = Windows().Share(handle);
     if (!window || !window->dialog) return 0;
@@ -104,6 +102,8 @@ intptr_t DialogWindowProc(HWND handle, unsigned message, uintptr_t wParam, intpt
     }
     return DefWindowProc(handle, message, wParam, lParam);
 }
+
+}  // namespace
 
 HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t param,
                        bool asChild) {

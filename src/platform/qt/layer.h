@@ -274,7 +274,6 @@ void DrawOwnerItem(HWND control, QImage* image, const QRect& rect, unsigned type
 
 // --- Dialogs --------------------------------------------------------------------------------
 
-intptr_t DialogWindowProc(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam);
 // True when the key was one that works in every dialog (Enter, Escape).
 bool HandleDialogKey(HWND control, const QKeyEvent& event);
 void FreezeLayout(HWND dialog);  // from now on the program places the controls itself

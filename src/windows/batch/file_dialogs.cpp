@@ -52,18 +52,19 @@ HBITMAP DrawFilePreview(const std::string& path, HWND owner) {
     return bitmap;
 }
 
-}  // namespace
-
-std::string ChooseFileToOpen(FileDialog dialog) {
-    dialog.save = false;
-    return ChooseFile(dialog);
-}
-
+// With a small picture of the selected file and its size.
 std::string ChooseFileToOpenWithPreview(FileDialog dialog) {
     dialog.save = false;
     dialog.preview = [owner = dialog.owner](const std::string& path) {
         return DrawFilePreview(path, owner);
     };
+    return ChooseFile(dialog);
+}
+
+}  // namespace
+
+std::string ChooseFileToOpen(FileDialog dialog) {
+    dialog.save = false;
     return ChooseFile(dialog);
 }
 

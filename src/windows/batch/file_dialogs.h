@@ -11,8 +11,6 @@ namespace qm {
 
 // Each answers an empty path when the person cancelled.
 std::string ChooseFileToOpen(FileDialog dialog);
-// With a small picture of the selected file and its size.
-std::string ChooseFileToOpenWithPreview(FileDialog dialog);
 // `dialog` gets the chosen filter.
 std::string ChooseFileToSave(FileDialog& dialog);
 // Ends with "/".

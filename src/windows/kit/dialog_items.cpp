@@ -8,6 +8,19 @@
 #include "platform/resources.h"
 
 namespace qm {
+namespace {
+
+bool SetItemFloat(HWND window, int item, double value, int decimals) {
+    return SetItemTextIfChanged(window, item, FormatDecimal(value, decimals));
+}
+
+bool SetItemIntNow(HWND window, int item, int value) {
+    const bool written = SetDlgItemInt(window, item, value);
+    UpdateWindow(GetDlgItem(window, item));
+    return written;
+}
+
+}  // namespace
 
 void EnableItem(HWND window, int item, bool enable) {
     EnableWindow(GetDlgItem(window, item), enable);
@@ -40,12 +53,6 @@ bool SetItemTextIfChanged(HWND window, int item, std::string_view text) {
     return written;
 }
 
-bool SetItemIntNow(HWND window, int item, int value) {
-    const bool written = SetDlgItemInt(window, item, value);
-    UpdateWindow(GetDlgItem(window, item));
-    return written;
-}
-
 bool SetItemIntIfChanged(HWND window, int item, int value) {
     bool isNumber = false;
     if (GetDlgItemInt(window, item, &isNumber) == value && isNumber) return true;
@@ -67,10 +74,6 @@ bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals) {
         return false;
     }
     return SetItemFloat(window, item, value, decimals);
-}
-
-bool SetItemFloat(HWND window, int item, double value, int decimals) {
-    return SetItemTextIfChanged(window, item, FormatDecimal(value, decimals));
 }
 
 TypedNumber ReadNumberField(HWND window, int item, double fallback) {

@@ -22,7 +22,6 @@ bool SetItemText(HWND window, int item, std::string_view text);
 bool SetItemString(HWND window, int item, int stringId);
 // These repaint the item at once. False when it is missing.
 bool SetItemTextIfChanged(HWND window, int item, std::string_view text);
-bool SetItemIntNow(HWND window, int item, int value);
 // Also replaces a text that isn't a number.
 bool SetItemIntIfChanged(HWND window, int item, int value);
 // Leaves a text alone that isn't a number (a person may be typing it), unless `force` is set. False
@@ -31,7 +30,6 @@ bool UpdateItemInt(HWND window, int item, int value, bool force = false);
 // Writes when the text is no number or differs by 1 / 10^decimals or more. False when it wrote
 // nothing.
 bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals);
-bool SetItemFloat(HWND window, int item, double value, int decimals);
 
 struct TypedNumber {
     double value = 0;

@@ -38,6 +38,19 @@ HFONT FontOf(HWND window) {
     return font ? font : GetStockFont();
 }
 
+void CopyBitmapRect(HBITMAP source, POINT sourcePoint, HBITMAP destination, const RECT& rect) {
+    DrawBitmapInRect(BitmapContext(destination), source, rect, sourcePoint);
+}
+
+// A top-down copy of the pixels, 24 or 32 bits each; empty when it can't be made.
+PackedDib ReadBitmapBits(HBITMAP bitmap, int bitsPerPixel) {
+    const SIZE size = GetBitmapSize(bitmap);
+    PackedDib dib = CreateDib(size.cy, size.cx, bitsPerPixel, true);
+    if (!dib) return dib;
+    const auto bytes = static_cast<size_t>(GetDibRowBytes(dib)) * static_cast<size_t>(size.cy);
+    return GetDIBits(bitmap, dib.Header(), {GetDibBits(dib), bytes}) ? std::move(dib) : PackedDib();
+}
+
 }  // namespace
 
 bool IsDarkDesktop() { return GetGValue(GetSysColor(COLOR_BTNFACE)) < 128; }
@@ -203,10 +216,6 @@ void StretchBitmap(HBITMAP source, const RECT& sourceRect, HBITMAP destination,
     StretchBitmapToDC(source, sourceRect, BitmapContext(destination), destinationRect, fast);
 }
 
-void CopyBitmapRect(HBITMAP source, POINT sourcePoint, HBITMAP destination, const RECT& rect) {
-    DrawBitmapInRect(BitmapContext(destination), source, rect, sourcePoint);
-}
-
 void CopyBitmap(HBITMAP source, HBITMAP destination) {
     const SIZE size = GetBitmapSize(source);
     CopyBitmapRect(source, {}, destination, {0, 0, size.cx, size.cy});
@@ -214,14 +223,6 @@ void CopyBitmap(HBITMAP source, HBITMAP destination) {
 
 void FillBitmapRect(HBITMAP bitmap, const RECT& rect, HBRUSH brush) {
     FillRect(BitmapContext(bitmap), rect, brush ? brush : GetSysColorBrush(COLOR_MENU));
-}
-
-PackedDib ReadBitmapBits(HBITMAP bitmap, int bitsPerPixel) {
-    const SIZE size = GetBitmapSize(bitmap);
-    PackedDib dib = CreateDib(size.cy, size.cx, bitsPerPixel, true);
-    if (!dib) return dib;
-    const auto bytes = static_cast<size_t>(GetDibRowBytes(dib)) * static_cast<size_t>(size.cy);
-    return GetDIBits(bitmap, dib.Header(), {GetDibBits(dib), bytes}) ? std::move(dib) : PackedDib();
 }
 
 }  // namespace qm

@@ -99,11 +99,8 @@ void AlphaBlendBitmap(HDC dc, HBITMAP bitmap, POINT place, uint8_t alpha, uint32
 void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target, bool fast);
 void StretchBitmap(HBITMAP source, const RECT& sourceRect, HBITMAP destination,
                    const RECT& destinationRect, bool fast);
-void CopyBitmapRect(HBITMAP source, POINT sourcePoint, HBITMAP destination, const RECT& rect);
 void CopyBitmap(HBITMAP source, HBITMAP destination);
 // Null: the colour of menus.
 void FillBitmapRect(HBITMAP bitmap, const RECT& rect, HBRUSH brush = nullptr);
-// A top-down copy of the pixels, 24 or 32 bits each; empty when it can't be made.
-PackedDib ReadBitmapBits(HBITMAP bitmap, int bitsPerPixel);
 
 }  // namespace qm

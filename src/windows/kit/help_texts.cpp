@@ -104,6 +104,10 @@ std::pair<int, int> ExcludedControls(int dialogId) {
     }
 }
 
+void AddItemTooltip(HWND window, int control) {
+    if (const HWND item = GetDlgItem(window, control)) AddTool({.owner = window, .control = item});
+}
+
 }  // namespace
 
 bool HasHelpTable(int dialogId) { return !GetDialogTooltipTable(dialogId).empty(); }
@@ -151,10 +155,6 @@ void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request) {
     const int id = IsWindow(control) ? GetDlgCtrlID(control) : static_cast<int>(request->idFrom);
     tip->text = GetTooltipText(dialogId, dialog, id).text;
     tip->maxWidth = UnitsToPixels(dialog, kTipWidth);
-}
-
-void AddItemTooltip(HWND window, int control) {
-    if (const HWND item = GetDlgItem(window, control)) AddTool({.owner = window, .control = item});
 }
 
 void AddItemTooltipInRect(HWND window, int control, const RECT& rect) {

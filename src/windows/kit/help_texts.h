@@ -40,8 +40,7 @@ void AddDialogTooltips(int dialogId, HWND dialog);
 void RemoveDialogTooltips(HWND dialog);
 void SupplyTooltipText(int dialogId, HWND dialog, NMHDR* request);
 
-// One control, or a part of it; the text is asked for like those above.
-void AddItemTooltip(HWND window, int control);
+// A part of a control; the text is asked for like those above.
 void AddItemTooltipInRect(HWND window, int control, const RECT& rect);
 void RemoveItemTooltip(HWND window, int control);
 

@@ -50,13 +50,13 @@ void MoveRight(HWND control, int distance) {
 
 bool IsHidden(const LayoutEntry& entry) { return entry.current.left >= kHiddenRow; }
 
-}  // namespace
-
-bool HideItemOffscreen(HWND control) {
-    const bool wasHidden = IsItemOffscreen(control);
-    if (!wasHidden) MoveRight(control, kOffscreen);
-    ShowWindow(control, SW_HIDE);
-    return wasHidden;
+void CloseGapBelowItemBy(HWND window, int item, int distance) {
+    const HWND control = GetDlgItem(window, item);
+    if (!control) return;
+    const int top = PlaceInParent(control).top;
+    for (HWND child : VisibleChildren(window)) {
+        if (PlaceInParent(child).top > top) MoveUp(child, distance);
+    }
 }
 
 bool ShowHiddenItem(HWND control) {
@@ -64,6 +64,15 @@ bool ShowHiddenItem(HWND control) {
     if (wasHidden) MoveRight(control, -kOffscreen);
     ShowWindow(control, SW_SHOW);
     return !wasHidden;
+}
+
+}  // namespace
+
+bool HideItemOffscreen(HWND control) {
+    const bool wasHidden = IsItemOffscreen(control);
+    if (!wasHidden) MoveRight(control, kOffscreen);
+    ShowWindow(control, SW_HIDE);
+    return wasHidden;
 }
 
 bool IsItemOffscreen(HWND control) { return PlaceInParent(control).left >= kOffscreen; }
@@ -82,15 +91,6 @@ void CloseGapBelowItem(HWND window, int item) {
         if (below > 0) distance = std::min(distance, below);
     }
     if (distance != std::numeric_limits<int>::max()) CloseGapBelowItemBy(window, item, distance);
-}
-
-void CloseGapBelowItemBy(HWND window, int item, int distance) {
-    const HWND control = GetDlgItem(window, item);
-    if (!control) return;
-    const int top = PlaceInParent(control).top;
-    for (HWND child : VisibleChildren(window)) {
-        if (PlaceInParent(child).top > top) MoveUp(child, distance);
-    }
 }
 
 void FitWindowToChildren(HWND window, int margin, bool keepWidth) {

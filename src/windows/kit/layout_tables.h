@@ -16,13 +16,11 @@ namespace qm {
 
 // Answer whether the control was hidden, or visible, already.
 bool HideItemOffscreen(HWND control);
-bool ShowHiddenItem(HWND control);
 bool IsItemOffscreen(HWND control);
 // For controls that stay in their place; one that was moved away stays hidden.
 void ShowItemUnlessOffscreen(HWND window, int item, bool show);
 // Moves what stands below the item up, until the next row takes the item's place.
 void CloseGapBelowItem(HWND window, int item);
-void CloseGapBelowItemBy(HWND window, int item, int distance);
 
 // Makes the window end `margin` pixels beyond its lowest and, without `keepWidth`, its rightmost
 // visible control.

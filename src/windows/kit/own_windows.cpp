@@ -11,6 +11,24 @@ std::vector<HWND> gBehind;  // those of them that others may lie over
 int gDisableCount = 0;
 std::vector<HWND> gHeldBack;  // by that
 
+// Counts nested dialogs: the windows are held back from the first `false` to the last `true`. A
+// `true` too many does nothing.
+void EnableOwnWindows(bool enable) {
+    if (enable && gDisableCount == 0) return;
+    const bool changes = enable ? --gDisableCount == 0 : gDisableCount++ == 0;
+    if (!changes) return;
+    if (enable) {
+        for (HWND window : std::exchange(gHeldBack, {})) EnableWindow(window, true);
+        return;
+    }
+    // What something else holds back stays so afterwards.
+    for (HWND window : CollectOwnWindows()) {
+        if (!IsWindowEnabled(window)) continue;
+        EnableWindow(window, false);
+        gHeldBack.push_back(window);
+    }
+}
+
 }  // namespace
 
 void AddOwnWindow(HWND window, bool behind) {
@@ -27,22 +45,6 @@ bool IsBehindOwnWindows(HWND window) {
 std::vector<HWND> CollectOwnWindows() {
     std::erase_if(gOwnWindows, [](HWND window) { return !IsWindow(window); });
     return gOwnWindows;
-}
-
-void EnableOwnWindows(bool enable) {
-    if (enable && gDisableCount == 0) return;
-    const bool changes = enable ? --gDisableCount == 0 : gDisableCount++ == 0;
-    if (!changes) return;
-    if (enable) {
-        for (HWND window : std::exchange(gHeldBack, {})) EnableWindow(window, true);
-        return;
-    }
-    // What something else holds back stays so afterwards.
-    for (HWND window : CollectOwnWindows()) {
-        if (!IsWindowEnabled(window)) continue;
-        EnableWindow(window, false);
-        gHeldBack.push_back(window);
-    }
 }
 
 HeldBackWindows::HeldBackWindows(HWND owner) : m_owner(GetTopWindow(owner)) {

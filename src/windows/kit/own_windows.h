@@ -15,9 +15,6 @@ void AddOwnWindow(HWND window, bool behind = false);
 bool IsBehindOwnWindows(HWND window);
 std::vector<HWND> CollectOwnWindows();
 
-// Counts nested dialogs: the windows are held back from the first `false` to the last `true`. A
-// `true` too many does nothing.
-void EnableOwnWindows(bool enable);
 // Does this for as long as it lives. With `owner` the window below it is held back too, which may
 // be none of the list. `DialogPanelBase` has one around every modal run.
 class HeldBackWindows {

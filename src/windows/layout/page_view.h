@@ -120,8 +120,6 @@ class PageView : public PaneControl {
     std::optional<DoubleRect> m_dropPlace;
 };
 
-// The text about a frame that its tooltip shows.
-std::string GetFrameInfoText(const LayoutFrame& frame, LayoutUnit unit);
 // Centimetres or inches with one decimal.
 std::string FormatLength(double mm, LayoutUnit unit, int decimals = 1);
 

@@ -51,8 +51,7 @@ std::string ShownPath(const std::string& path) {
     return (folder / path.substr(albums.size())).string();
 }
 
-}  // namespace
-
+// The text about a frame that its tooltip shows.
 std::string GetFrameInfoText(const LayoutFrame& frame, LayoutUnit unit) {
     if (frame.isTextFrame) return LoadString(kFreeTextText);
     const ShownPixels pixels = GetUprightPixels(frame);
@@ -64,6 +63,8 @@ std::string GetFrameInfoText(const LayoutFrame& frame, LayoutUnit unit) {
            whole(pixels.width) + " x " + whole(pixels.height) + " Pix\n" +
            std::to_string(GetPrintResolution(frame)) + " dpi";
 }
+
+}  // namespace
 
 // --- Under the mouse ------------------------------------------------------------------------
 

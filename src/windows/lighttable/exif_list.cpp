@@ -7,8 +7,11 @@
 #include "windows/kit/pane_drawing.h"
 
 namespace qm {
+namespace {
 
 int GetExifRowHeight(HWND pane) { return UnitsToPixels(pane, 17); }
+
+}  // namespace
 
 void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, HWND pane,
                   int skipped) {

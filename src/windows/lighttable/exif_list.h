@@ -12,7 +12,6 @@ namespace qm {
 // Rows that don't fit are left out; `skipped` pixels lie above the rectangle.
 void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, HWND pane,
                   int skipped = 0);
-int GetExifRowHeight(HWND pane);
 
 class ExifListPane : public PaneControl {
  public:

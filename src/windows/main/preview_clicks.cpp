@@ -165,6 +165,21 @@ void DragMeasuringPoint(int index, POINT start) {
     SetOverlayTool();
 }
 
+// With Shift, a click places, moves or removes a measuring point.
+void PlaceMeasurePoint(POINT point) {
+    if (!HasPreview()) return MessageBeep();
+    const PreviewMarkerSet markers = MakePipetteMarkers();
+    for (int i = 0; i < static_cast<int>(gFixedPipettes.size()); ++i) {
+        if (!gFixedPipettes[static_cast<size_t>(i)].isActive) continue;
+        if (IsPointInRect(point, markers.GetMarkerRect(i, true))) {
+            DragMeasuringPoint(i, point);
+            return ShowMeasuringPoints();
+        }
+    }
+    if (AddFixedPipette(Preview(), point) < 0) return MessageBeep();
+    ShowMeasuringPoints();
+}
+
 }  // namespace
 
 void HandlePreviewMouseDown(POINT pressed) {
@@ -187,20 +202,6 @@ void HandlePreviewMouseDown(POINT pressed) {
         case PreviewTool::kRawWhiteBalance:
             return PickArea(pressed);
     }
-}
-
-void PlaceMeasurePoint(POINT point) {
-    if (!HasPreview()) return MessageBeep();
-    const PreviewMarkerSet markers = MakePipetteMarkers();
-    for (int i = 0; i < static_cast<int>(gFixedPipettes.size()); ++i) {
-        if (!gFixedPipettes[i].isActive) continue;
-        if (IsPointInRect(point, markers.GetMarkerRect(i, true))) {
-            DragMeasuringPoint(i, point);
-            return ShowMeasuringPoints();
-        }
-    }
-    if (AddFixedPipette(Preview(), point) < 0) return MessageBeep();
-    ShowMeasuringPoints();
 }
 
 void PlaceExtremePoint(bool brightest) {

@@ -10,8 +10,6 @@ namespace qm {
 // the mouse may have moved on since.
 void HandlePreviewMouseDown(POINT pressed);
 
-// With Shift, a click places, moves or removes a measuring point.
-void PlaceMeasurePoint(POINT pressed);
 // A measuring point on the brightest or darkest place of the current frame.
 void PlaceExtremePoint(bool brightest);
 

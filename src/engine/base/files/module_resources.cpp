@@ -16,12 +16,7 @@ std::string TypeFolder(std::string_view type) {
     return ResourceFolder() + "/data/" + std::string(type) + "/";
 }
 
-}  // namespace
-
-std::optional<std::vector<uint8_t>> LoadModuleResource(std::string_view type, int id) {
-    return ReadWholeFile(TypeFolder(type) + std::to_string(id) + ".bin");
-}
-
+// Numbers of all resources of a type, in rising order.
 std::vector<int> ListModuleResources(std::string_view type) {
     std::vector<int> ids;
     for (const FolderEntry& entry : ListFolder(TypeFolder(type))) {
@@ -33,17 +28,23 @@ std::vector<int> ListModuleResources(std::string_view type) {
     return ids;
 }
 
+std::optional<std::vector<uint8_t>> LoadModuleResource(std::string_view type, int id) {
+    return ReadWholeFile(TypeFolder(type) + std::to_string(id) + ".bin");
+}
+
+std::optional<NamedResource> LoadNamedResource(std::string_view type, int id) {
+    const std::optional<std::vector<uint8_t>> bytes = LoadModuleResource(type, id);
+    return bytes ? ParseNamedResource(*bytes) : std::nullopt;
+}
+
+}  // namespace
+
 std::optional<NamedResource> ParseNamedResource(const std::vector<uint8_t>& bytes) {
     if (bytes.size() < kNameSize) return std::nullopt;
     const auto data = bytes.begin() + kNameSize;
     const auto end = std::find(bytes.begin(), data, 0);
     if (end == data) return std::nullopt;
     return NamedResource{std::string(bytes.begin(), end), std::vector<uint8_t>(data, bytes.end())};
-}
-
-std::optional<NamedResource> LoadNamedResource(std::string_view type, int id) {
-    const std::optional<std::vector<uint8_t>> bytes = LoadModuleResource(type, id);
-    return bytes ? ParseNamedResource(*bytes) : std::nullopt;
 }
 
 std::optional<int> FindModuleResourceByName(std::string_view type, std::string_view name) {

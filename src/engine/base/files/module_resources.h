@@ -10,17 +10,12 @@
 
 namespace qm {
 
-std::optional<std::vector<uint8_t>> LoadModuleResource(std::string_view type, int id);
-// Numbers of all resources of a type, in rising order.
-std::vector<int> ListModuleResources(std::string_view type);
-
 struct NamedResource {
     std::string name;
     std::vector<uint8_t> data;
 };
 // Nothing when the file is shorter than its name field or the name has no end.
 std::optional<NamedResource> ParseNamedResource(const std::vector<uint8_t>& bytes);
-std::optional<NamedResource> LoadNamedResource(std::string_view type, int id);
 std::optional<int> FindModuleResourceByName(std::string_view type, std::string_view name);
 
 }  // namespace qm

@@ -6,6 +6,23 @@
 #include <utility>
 
 namespace qm {
+namespace {
+
+// A line as unit normal and offset: normal.x * x + normal.y * y - offset is the signed distance.
+struct NormalLine {
+    DoublePoint normal;
+    double offset = 0;
+};
+
+std::optional<NormalLine> LineNormalForm(const DoublePoint& from, const DoublePoint& to) {
+    const DoublePoint d = to - from;
+    const double length = VectorLength2D(d);
+    if (length == 0) return {};
+    const DoublePoint normal{-d.y / length, d.x / length};
+    return NormalLine{normal, normal.x * from.x + normal.y * from.y};
+}
+
+}  // namespace
 
 bool IsQuadZero(const DoubleQuad& quad) { return quad == DoubleQuad{}; }
 
@@ -100,14 +117,6 @@ OrientedBounds OrientedBoundsOfQuad(const DoubleQuad& quad) {
     result.angle = angle;
     result.rect = {centre.x - halfWidth, centre.y - halfHeight, 2 * halfWidth, 2 * halfHeight};
     return result;
-}
-
-std::optional<NormalLine> LineNormalForm(const DoublePoint& from, const DoublePoint& to) {
-    const DoublePoint d = to - from;
-    const double length = VectorLength2D(d);
-    if (length == 0) return {};
-    const DoublePoint normal{-d.y / length, d.x / length};
-    return NormalLine{normal, normal.x * from.x + normal.y * from.y};
 }
 
 double SignedDistanceToLine(const DoublePoint& point, const DoublePoint& from,

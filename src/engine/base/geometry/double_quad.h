@@ -46,12 +46,6 @@ struct OrientedBounds {
 };
 OrientedBounds OrientedBoundsOfQuad(const DoubleQuad& quad);
 
-// A line as unit normal and offset: normal.x * x + normal.y * y - offset is the signed distance.
-struct NormalLine {
-    DoublePoint normal;
-    double offset = 0;
-};
-std::optional<NormalLine> LineNormalForm(const DoublePoint& from, const DoublePoint& to);
 // Positive on the side to which the line turns clockwise on the screen. The plain distance when
 // both points of the line coincide.
 double SignedDistanceToLine(const DoublePoint& point, const DoublePoint& from,

@@ -43,6 +43,66 @@ bool IsClockwise(std::span<const POINT> polygon) {
     return area >= 0;
 }
 
+PointList GetBoundingQuad(std::span<const POINT> polygon) {
+    return MakeQuadFromRect(GetPolygonBounds(polygon));
+}
+
+// The lowest on the screen's scale: smallest y, then smallest x. The list isn't empty.
+POINT GetLowestPoint(std::span<const POINT> points) {
+    return *std::min_element(points.begin(), points.end(), [](const POINT& a, const POINT& b) {
+        return a.y != b.y ? a.y < b.y : a.x < b.x;
+    });
+}
+
+struct RowCrossing {
+    double left = 0;
+    double right = 0;
+};
+std::optional<RowCrossing> IntersectQuadWithRow(std::span<const POINT> quad, int32_t row) {
+    std::optional<RowCrossing> crossing;
+    for (size_t i = 0; i < quad.size(); ++i) {
+        const POINT& from = quad[i];
+        const POINT& to = quad[(i + 1) % quad.size()];
+        const int64_t dx = int64_t{to.x} - from.x;
+        const int64_t dy = int64_t{to.y} - from.y;
+        if (dy == 0) continue;
+        const int64_t rows = int64_t{row} - from.y;
+        const double x = from.x + double(rows * dx) / double(dy);
+        const double place =
+            std::abs(dy) < std::abs(dx) ? (x - from.x) / double(dx) : double(rows) / double(dy);
+        if (!(place >= 0 && place <= 1)) continue;
+        if (!crossing) crossing = RowCrossing{x, x};
+        crossing->left = std::min(crossing->left, x);
+        crossing->right = std::max(crossing->right, x);
+    }
+    return crossing;
+}
+
+// The lowest point first, the others by falling direction seen from it.
+PointList SortPointsByAngle(std::span<const POINT> points) {
+    if (points.empty()) return {};
+    const POINT lowest = GetLowestPoint(points);
+    struct Seen {
+        float angle;
+        double distance;
+        POINT point;
+    };
+    std::vector<Seen> others;
+    bool skipped = false;
+    for (const POINT& point : points) {
+        if (!skipped && point == lowest)
+            skipped = true;
+        else
+            others.push_back({GetPointPairAngle(lowest, point), DistanceTo(lowest, point), point});
+    }
+    std::stable_sort(others.begin(), others.end(), [](const Seen& a, const Seen& b) {
+        return a.angle != b.angle ? a.angle > b.angle : a.distance > b.distance;
+    });
+    PointList sorted{lowest};
+    for (const Seen& seen : others) sorted.push_back(seen.point);
+    return sorted;
+}
+
 }  // namespace
 
 double DistanceTo(const POINT& a, const POINT& b) {
@@ -76,10 +136,6 @@ RECT GetPolygonBounds(std::span<const POINT> polygon, const POINT& offset) {
     }
     return {bounds.left + offset.x, bounds.top + offset.y, bounds.right + offset.x,
             bounds.bottom + offset.y};
-}
-
-PointList GetBoundingQuad(std::span<const POINT> polygon) {
-    return MakeQuadFromRect(GetPolygonBounds(polygon));
 }
 
 POINT GetPolygonCentroid(std::span<const POINT> polygon) {
@@ -213,26 +269,6 @@ PointList MakeQuadFromRect(const RECT& rect, const POINT& origin) {
     return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
 }
 
-std::optional<RowCrossing> IntersectQuadWithRow(std::span<const POINT> quad, int32_t row) {
-    std::optional<RowCrossing> crossing;
-    for (size_t i = 0; i < quad.size(); ++i) {
-        const POINT& from = quad[i];
-        const POINT& to = quad[(i + 1) % quad.size()];
-        const int64_t dx = int64_t{to.x} - from.x;
-        const int64_t dy = int64_t{to.y} - from.y;
-        if (dy == 0) continue;
-        const int64_t rows = int64_t{row} - from.y;
-        const double x = from.x + double(rows * dx) / double(dy);
-        const double place =
-            std::abs(dy) < std::abs(dx) ? (x - from.x) / double(dx) : double(rows) / double(dy);
-        if (!(place >= 0 && place <= 1)) continue;
-        if (!crossing) crossing = RowCrossing{x, x};
-        crossing->left = std::min(crossing->left, x);
-        crossing->right = std::max(crossing->right, x);
-    }
-    return crossing;
-}
-
 std::optional<PixelSpan> GetQuadSpanAtRow(std::span<const POINT> quad, int32_t row) {
     const auto crossing = IntersectQuadWithRow(quad, row);
     if (!crossing) return {};
@@ -256,36 +292,6 @@ bool InflateQuad(PointList& quad, int32_t pixels) {
     quad = RotatePolygon(oriented->upright, -oriented->angle);
     if (isMirrored) std::swap(quad[1], quad[3]);
     return true;
-}
-
-POINT GetLowestPoint(std::span<const POINT> points) {
-    return *std::min_element(points.begin(), points.end(), [](const POINT& a, const POINT& b) {
-        return a.y != b.y ? a.y < b.y : a.x < b.x;
-    });
-}
-
-PointList SortPointsByAngle(std::span<const POINT> points) {
-    if (points.empty()) return {};
-    const POINT lowest = GetLowestPoint(points);
-    struct Seen {
-        float angle;
-        double distance;
-        POINT point;
-    };
-    std::vector<Seen> others;
-    bool skipped = false;
-    for (const POINT& point : points) {
-        if (!skipped && point == lowest)
-            skipped = true;
-        else
-            others.push_back({GetPointPairAngle(lowest, point), DistanceTo(lowest, point), point});
-    }
-    std::stable_sort(others.begin(), others.end(), [](const Seen& a, const Seen& b) {
-        return a.angle != b.angle ? a.angle > b.angle : a.distance > b.distance;
-    });
-    PointList sorted{lowest};
-    for (const Seen& seen : others) sorted.push_back(seen.point);
-    return sorted;
 }
 
 PointList GetConvexHull(std::span<const POINT> points) {

@@ -27,7 +27,6 @@ float GetPointPairAngle(const POINT& from, const POINT& to);
 // The last column and row count as inside the result, so a single point has width 0. Empty for
 // none.
 RECT GetPolygonBounds(std::span<const POINT> polygon, const POINT& offset = {});
-PointList GetBoundingQuad(std::span<const POINT> polygon);
 POINT GetPolygonCentroid(std::span<const POINT> polygon);
 // 1 inside, 0 on an edge where that can be told, -1 outside.
 int LocatePointInPolygon(std::span<const POINT> polygon, const POINT& point);
@@ -51,11 +50,6 @@ std::optional<OrientedRectangle> FindOrientedRectangle(std::span<const POINT> qu
 
 PointList MakeQuadFromRect(const RECT& rect, const POINT& origin = {});
 
-struct RowCrossing {
-    double left = 0;
-    double right = 0;
-};
-std::optional<RowCrossing> IntersectQuadWithRow(std::span<const POINT> quad, int32_t row);
 // First and last pixel of a turned frame in one row.
 struct PixelSpan {
     int32_t first = 0;
@@ -67,10 +61,6 @@ void MakeClockwise(PointList& quad);
 // Moves every side outwards, or inwards when negative. False for no quad.
 bool InflateQuad(PointList& quad, int32_t pixels);
 
-// The lowest on the screen's scale: smallest y, then smallest x. The list isn't empty.
-POINT GetLowestPoint(std::span<const POINT> points);
-// The lowest point first, the others by falling direction seen from it.
-PointList SortPointsByAngle(std::span<const POINT> points);
 // Fewer than three points come back as they are.
 PointList GetConvexHull(std::span<const POINT> points);
 // Keeps the ends and every point that is farther than `tolerance` pixels from the line it would lie

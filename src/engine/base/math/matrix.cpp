@@ -1,6 +1,18 @@
 #include "engine/base/math/matrix.h"
 
 namespace qm {
+namespace {
+
+Matrix2x2 MultiplyMatrix2x2(const Matrix2x2& a, const Matrix2x2& b) {
+    return {a[0] * b[0] + a[1] * b[2], a[0] * b[1] + a[1] * b[3], a[2] * b[0] + a[3] * b[2],
+            a[2] * b[1] + a[3] * b[3]};
+}
+
+DoublePoint MultiplyMatrix2x2Vector(const Matrix2x2& m, const DoublePoint& v) {
+    return {m[0] * v.x + m[1] * v.y, m[2] * v.x + m[3] * v.y};
+}
+
+}  // namespace
 
 DoublePoint RotatePoint2D(const DoublePoint& point, double angle, const DoublePoint& centre) {
     const double c = std::cos(angle);
@@ -28,11 +40,6 @@ std::optional<Matrix3x3> InvertMatrix3x3(const Matrix3x3& m) {
     return inverse;
 }
 
-Matrix2x2 MultiplyMatrix2x2(const Matrix2x2& a, const Matrix2x2& b) {
-    return {a[0] * b[0] + a[1] * b[2], a[0] * b[1] + a[1] * b[3], a[2] * b[0] + a[3] * b[2],
-            a[2] * b[1] + a[3] * b[3]};
-}
-
 Matrix3x3 MultiplyMatrix3x3(const Matrix3x3& a, const Matrix3x3& b) {
     Matrix3x3 product{};
     for (size_t row = 0; row < 3; ++row)
@@ -40,10 +47,6 @@ Matrix3x3 MultiplyMatrix3x3(const Matrix3x3& a, const Matrix3x3& b) {
             for (size_t k = 0; k < 3; ++k)
                 product[row * 3 + column] += a[row * 3 + k] * b[k * 3 + column];
     return product;
-}
-
-DoublePoint MultiplyMatrix2x2Vector(const Matrix2x2& m, const DoublePoint& v) {
-    return {m[0] * v.x + m[1] * v.y, m[2] * v.x + m[3] * v.y};
 }
 
 Vector3 MultiplyMatrix3x3Vector(const Matrix3x3& m, const Vector3& v) {

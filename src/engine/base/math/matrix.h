@@ -32,9 +32,7 @@ DoublePoint RotatePoint2D(const DoublePoint& point, double angle, const DoublePo
 std::optional<Matrix2x2> InvertMatrix2x2(const Matrix2x2& m);
 std::optional<Matrix3x3> InvertMatrix3x3(const Matrix3x3& m);
 
-Matrix2x2 MultiplyMatrix2x2(const Matrix2x2& a, const Matrix2x2& b);
 Matrix3x3 MultiplyMatrix3x3(const Matrix3x3& a, const Matrix3x3& b);
-DoublePoint MultiplyMatrix2x2Vector(const Matrix2x2& m, const DoublePoint& v);
 Vector3 MultiplyMatrix3x3Vector(const Matrix3x3& m, const Vector3& v);
 
 // The (x, y) with x * column1 + y * column2 = right; nothing when the columns are parallel.

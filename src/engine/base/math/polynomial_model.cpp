@@ -5,6 +5,25 @@
 #include <cstdint>
 
 namespace qm {
+namespace {
+
+// The number of monomials of exactly this total degree.
+int CountTerms(int degree, int variables) {
+    if (degree < 0 || variables < 1) return 0;
+    // Ways to spread `degree` over the variables: (degree + variables - 1) over (variables - 1).
+    int64_t count = 1;
+    for (int i = 1; i < variables; ++i) count = count * (degree + i) / i;
+    return static_cast<int>(count);
+}
+
+double EvaluateMonomial(std::span<const double> inputs, std::span<const int> exponents) {
+    double value = 1;
+    for (size_t i = 0; i < exponents.size(); ++i)
+        if (exponents[i] != 0) value *= std::pow(inputs[i], exponents[i]);
+    return value;
+}
+
+}  // namespace
 
 std::vector<double> SolveLinearSystem(std::vector<double>& a, std::vector<double>& b) {
     constexpr double kSmallestPivot = 1e-10;
@@ -42,14 +61,6 @@ void SampleTable::Append(std::span<const double> sampleInputs, double value) {
     values.push_back(value);
 }
 
-int CountTerms(int degree, int variables) {
-    if (degree < 0 || variables < 1) return 0;
-    // Ways to spread `degree` over the variables: (degree + variables - 1) over (variables - 1).
-    int64_t count = 1;
-    for (int i = 1; i < variables; ++i) count = count * (degree + i) / i;
-    return static_cast<int>(count);
-}
-
 int TermCountInRange(int lowest, int highest, int variables) {
     int count = 0;
     for (int degree = lowest; degree <= highest; ++degree) count += CountTerms(degree, variables);
@@ -70,13 +81,6 @@ std::vector<int> TermExponents(int variables, int lowest, int highest, int rank)
     }
     exponents[0] = degree;
     return exponents;
-}
-
-double EvaluateMonomial(std::span<const double> inputs, std::span<const int> exponents) {
-    double value = 1;
-    for (size_t i = 0; i < exponents.size(); ++i)
-        if (exponents[i] != 0) value *= std::pow(inputs[i], exponents[i]);
-    return value;
 }
 
 PolynomialModel::PolynomialModel(int lowestDegree, int highestDegree, int variables)

@@ -26,13 +26,10 @@ struct SampleTable {
     std::vector<double> inputs;
 };
 
-// The number of monomials of exactly this total degree.
-int CountTerms(int degree, int variables);
 int TermCountInRange(int lowest, int highest, int variables);
 // Exponents of term number `rank`. Terms rise by total degree; among equal degrees the exponent of
 // the last variable rises slowest: 1, x0, x1, x0^2, x0 x1, x1^2.
 std::vector<int> TermExponents(int variables, int lowest, int highest, int rank);
-double EvaluateMonomial(std::span<const double> inputs, std::span<const int> exponents);
 
 // The sum of all monomials whose total degree lies between two limits, each with a coefficient.
 class PolynomialModel {

@@ -14,11 +14,11 @@ int FindPosition(const std::vector<Item>& list, Test test) {
     return found == list.end() ? 0 : static_cast<int>(found - list.begin()) + 1;
 }
 
-}  // namespace
-
 int FindNameInList(const std::vector<std::string>& list, std::string_view name) {
     return FindPosition(list, [&](const std::string& item) { return item == name; });
 }
+
+}  // namespace
 
 int FindNamePrefixInList(const std::vector<std::string>& list, std::string_view text) {
     return FindPosition(list, [&](const std::string& item) { return text.starts_with(item); });

@@ -8,7 +8,6 @@
 
 namespace qm {
 
-int FindNameInList(const std::vector<std::string>& list, std::string_view name);
 // The first name with which `text` begins.
 int FindNamePrefixInList(const std::vector<std::string>& list, std::string_view text);
 // Each name once; the one that appears last stands first.

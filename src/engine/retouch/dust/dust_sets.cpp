@@ -5,6 +5,28 @@
 #include "engine/frames/frame_settings.h"
 
 namespace qm {
+namespace {
+
+// Brings all values into the ranges that the dialog has.
+void LimitDustSettings(DustSettings& settings) {
+    const auto limit = [](int32_t& value, int32_t lowest, int32_t highest) {
+        value = std::clamp(value, lowest, highest);
+    };
+    settings.maskName.back() = 0;
+    limit(settings.intensity, 1, 100);
+    limit(settings.correctionExtension, 0, 4);
+    limit(settings.defectSize, 1, 12);
+    limit(settings.detection, 1, 100);
+    limit(settings.defectType, kAllDefects, kWhiteDefects);
+    limit(settings.scratchWidth, 1, 10);
+    limit(settings.scratchContrast, 1, 50);
+    limit(settings.scratchLength, 5, 200);
+    limit(settings.scratchContinuity, 0, 10);
+    limit(settings.infraredDetection, 1, 20);
+    settings.infraredDefectSize = std::clamp<uint16_t>(settings.infraredDefectSize, 1, 10);
+}
+
+}  // namespace
 
 uint8_t NextDustRemovalMode(const FrameSettings& frame, bool hasInfrared) {
     std::vector<uint8_t> modes{kDustOff};
@@ -23,24 +45,6 @@ bool HasDustValues(const FrameSettings& frame) {
     if (frame.bitsPerChannel < 8) return false;
     const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
     return frame.dustMode == kInfraredDust || (frame.dustMode == kVisibleDust && !isUnprocessed);
-}
-
-void LimitDustSettings(DustSettings& settings) {
-    const auto limit = [](int32_t& value, int32_t lowest, int32_t highest) {
-        value = std::clamp(value, lowest, highest);
-    };
-    settings.maskName.back() = 0;
-    limit(settings.intensity, 1, 100);
-    limit(settings.correctionExtension, 0, 4);
-    limit(settings.defectSize, 1, 12);
-    limit(settings.detection, 1, 100);
-    limit(settings.defectType, kAllDefects, kWhiteDefects);
-    limit(settings.scratchWidth, 1, 10);
-    limit(settings.scratchContrast, 1, 50);
-    limit(settings.scratchLength, 5, 200);
-    limit(settings.scratchContinuity, 0, 10);
-    limit(settings.infraredDetection, 1, 20);
-    settings.infraredDefectSize = std::clamp<uint16_t>(settings.infraredDefectSize, 1, 10);
 }
 
 bool HaveEqualDustValues(const DustSettings& a, const DustSettings& b, bool comparesInfrared) {

@@ -22,9 +22,6 @@ uint8_t NextDustRemovalMode(const FrameSettings& frame, bool hasInfrared);
 // The person sets the values of this mode; the automatic one finds its own. Line art isn't cleaned.
 bool HasDustValues(const FrameSettings& frame);
 
-// Brings all values into the ranges that the dialog has.
-void LimitDustSettings(DustSettings& settings);
-
 // Whether both correct the same, whatever their masks.
 bool HaveEqualDustValues(const DustSettings& a, const DustSettings& b, bool comparesInfrared);
 

@@ -712,6 +712,14 @@ void KeepJob() {
     if (!SaveJob(*gJob, name)) GetErrorLog().WriteErrorLog("KeepJob failed: " + name);
 }
 
+// Stops a run. An unsaved job stays open without the window.
+void CloseJobManager() {
+    if (gIsRunning) SetProgressAborted(true);
+    if (gWindow) gWindow->Close();
+}
+
+bool IsJobManagerOpen() { return static_cast<bool>(GetJobWindow()); }
+
 }  // namespace
 
 void OpenJobManager() {
@@ -721,13 +729,7 @@ void OpenJobManager() {
 }
 
 HWND GetJobWindow() { return gWindow ? gWindow->Window() : HWND(); }
-bool IsJobManagerOpen() { return static_cast<bool>(GetJobWindow()); }
 bool IsJobRunning() { return gIsRunning; }
-
-void CloseJobManager() {
-    if (gIsRunning) SetProgressAborted(true);
-    if (gWindow) gWindow->Close();
-}
 
 void ShutDownJobManager() {
     EndEditingEntry();

@@ -11,11 +11,8 @@
 namespace qm {
 
 void OpenJobManager();
-bool IsJobManagerOpen();
 // Null while it isn't open.
 HWND GetJobWindow();
-// Stops a run. An unsaved job stays open without the window.
-void CloseJobManager();
 // At the end of the program: closes the window and forgets the job.
 void ShutDownJobManager();
 
