@@ -84,6 +84,15 @@ TEST_F(FolderTree, CopiesAndExistence) {
     EXPECT_FALSE(CreateFolderPath(m_path + "a/below_a_file"));
 }
 
+TEST_F(FolderTree, MovesAFileBesideAnother) {
+    EXPECT_EQ(FindOldestFile(m_path, 1), m_path + "a");
+    EXPECT_TRUE(MoveFileToFolder("b", m_path + "sub/any", m_path + "a"));
+    EXPECT_EQ(GetFolderSize(m_path, 1), 110);
+    EXPECT_TRUE(MoveFileToFolder("a", m_path + "b", m_path + "sub/any"));
+    EXPECT_EQ(FindOldestFile(m_path, 1), m_path + "b");
+    EXPECT_EQ(FindOldestFile(m_path + "none/", 0), std::nullopt);
+}
+
 TEST(OpenFileInFolder, LetsNobodyElseIn) {
     const test::TempFolder folder;
     const std::string beside = folder.File("other.prf");

@@ -55,5 +55,34 @@ TEST(Rects, ShortRectsKeepLargeSizes) {
     EXPECT_FALSE(RectToShortRect({0, 0, 65536, 1}, rect));
 }
 
+TEST(Rects, ShortRectsMoveAndMeet) {
+    ShortRect rect{.top = 10, .left = 20, .bottom = 30, .right = 60};
+    OffsetShortRect(rect, 5, -10);
+    EXPECT_EQ(ShortRectToRect(rect), (RECT{25, 0, 65, 20}));
+    ShrinkShortRect(rect, 5, 2);
+    EXPECT_EQ(ShortRectToRect(rect), (RECT{30, 2, 60, 18}));
+    EXPECT_TRUE(IsShortRectInside(rect, rect));
+    EXPECT_FALSE(IsShortRectInside(rect, {2, 31, 18, 60}));
+    ClipShortRect(rect, {0, 40, 10, 100});
+    EXPECT_EQ(ShortRectToRect(rect), (RECT{40, 2, 60, 10}));
+
+    ShortRect common;
+    EXPECT_TRUE(IntersectShortRects(rect, {5, 50, 50, 90}, common));
+    EXPECT_EQ(common, (ShortRect{5, 50, 10, 60}));
+    EXPECT_FALSE(IntersectShortRects(rect, {10, 40, 20, 60}, common));
+    EXPECT_EQ(common, ShortRect{});
+
+    ShortPoint point;
+    EXPECT_FALSE(PointToShortPoint({65536 + 7, 9}, point));
+    EXPECT_EQ(ShortPointToPoint(point), (POINT{7, 9}));
+}
+
+TEST(Rects, SquaresLieBothWays) {
+    constexpr RECT kSquare{0, 0, 10, 10}, kWide{0, 0, 20, 10}, kHigh{5, 5, 10, 50};
+    EXPECT_TRUE(SameOrientation(kSquare, kWide));
+    EXPECT_TRUE(SameOrientation(kHigh, kSquare));
+    EXPECT_FALSE(SameOrientation(kWide, kHigh));
+}
+
 }  // namespace
 }  // namespace qm

@@ -60,6 +60,9 @@ TEST(Samples, Conversions) {
     std::vector<uint16_t> words(4);
     ConvertFloatsToWords(std::vector<float>{-0.2f, 1.5f, 0.5f, NAN}, words);
     EXPECT_EQ(words, (std::vector<uint16_t>{0, 65535, 32768, 0}));
+    std::vector<float> floats(4);
+    ConvertWordsToFloats(words, floats);
+    EXPECT_EQ(floats, (std::vector<float>{0, 1, 32768 / 65535.0f, 0}));
 }
 
 TEST(NameLists, MergesAndFinds) {
@@ -67,6 +70,7 @@ TEST(NameLists, MergesAndFinds) {
     EXPECT_EQ(FindNamePrefixInList({"x", "abc"}, "abcdef"), 2);
     EXPECT_EQ(FindNamePrefixInList({"x", "abc"}, "ab"), 0);
     EXPECT_EQ(FindPathByFileName({{"", "/p/a.icc"}, {"", "/q/B.ICC"}}, "b.icc"), 2);
+    EXPECT_EQ(FindPathIndex({{"", "/p/a.icc"}, {"", "/q/b.icc"}}, "/q/b.icc"), 2);
 }
 
 }  // namespace

@@ -84,6 +84,12 @@ TEST(Orientation, PlacesTurnedTextBoxes) {
     }
 }
 
+TEST(Orientation, TransposesAboutTheMainDiagonal) {
+    RECT rect{1, 2, 30, 40};
+    TransposeRect(rect);
+    EXPECT_EQ(rect, (RECT{2, 1, 40, 30}));
+}
+
 TEST(Orientation, TurnsStepByStepAndWrapsRound) {
     SetPreviewOrientation({});
     EXPECT_TRUE(TogglePreviewMirrorH());
