@@ -40,11 +40,6 @@ double AspectOf(const LayoutFrame& frame) {
     return picture.height > 0 ? picture.width / picture.height : 1;
 }
 
-bool LieAlike(const DoubleRect& a, const DoubleRect& b) {
-    return (a.width >= a.height && b.width >= b.height) ||
-           (a.width <= a.height && b.width <= b.height);
-}
-
 bool IsOfKind(const LayoutFrame& frame, FrameKind kind) {
     switch (kind) {
         case FrameKind::kAll:
@@ -195,7 +190,7 @@ bool ReplaceFramePicture(PageLayout& layout, uint32_t slotNumber, uint32_t pictu
     // nobody hangs upside down.
     int quarters = static_cast<int>(std::lround((picture->angle - slot->angle) / 90));
     const DoubleRect place = quarters % 2 ? SwapSides(slot->pageRectMm) : slot->pageRectMm;
-    if (fitting.rotatesToFit && !LieAlike(picture->pictureRectMm, place)) ++quarters;
+    if (fitting.rotatesToFit && !SameOrientation(picture->pictureRectMm, place)) ++quarters;
     // Both have the same axes from now on. The place looks as before.
     if (quarters % 2) slot->pageRectMm = slot->pictureRectMm = SwapSides(slot->pageRectMm);
     slot->angle = picture->angle = NormalizeAngle(slot->angle + quarters * 90);

@@ -78,7 +78,7 @@ TEST(Rects, ShortRectsMoveAndMeet) {
 }
 
 TEST(Rects, SquaresLieBothWays) {
-    constexpr RECT kSquare{0, 0, 10, 10}, kWide{0, 0, 20, 10}, kHigh{5, 5, 10, 50};
+    constexpr DoubleRect kSquare{0, 0, 10, 10}, kWide{0, 0, 20, 10}, kHigh{5, 5, 5, 45};
     EXPECT_TRUE(SameOrientation(kSquare, kWide));
     EXPECT_TRUE(SameOrientation(kHigh, kSquare));
     EXPECT_FALSE(SameOrientation(kWide, kHigh));

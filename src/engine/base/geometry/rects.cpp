@@ -119,10 +119,9 @@ void FitRectInside(RECT& rect, const RECT& bounds, bool center) {
     if (center) CenterRectOn(rect, bounds);
 }
 
-bool SameOrientation(const RECT& a, const RECT& b) {
-    const int32_t first = GetRectWidth(a) - GetRectHeight(a);
-    const int32_t second = GetRectWidth(b) - GetRectHeight(b);
-    return (first >= 0 && second >= 0) || (first <= 0 && second <= 0);
+bool SameOrientation(const DoubleRect& a, const DoubleRect& b) {
+    return (a.width >= a.height && b.width >= b.height) ||
+           (a.width <= a.height && b.width <= b.height);
 }
 
 bool PointToShortPoint(const POINT& point, ShortPoint& out) {

@@ -73,8 +73,6 @@ POINT GetRectCenter(const RECT& rect);
 void CenterRectOn(RECT& rect, const RECT& bounds);
 // Scales the rectangle, keeping its proportions, until it just fits.
 void FitRectInside(RECT& rect, const RECT& bounds, bool center);
-// True when both are at least as wide as high, or both at most.
-bool SameOrientation(const RECT& a, const RECT& b);
 
 // Answer false when a coordinate is above 65535; its low 16 bits are stored all the same.
 bool PointToShortPoint(const POINT& point, ShortPoint& out);
@@ -92,6 +90,8 @@ constexpr bool DoRectsMeet(const DoubleRect& a, const DoubleRect& b) {
     return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height &&
            b.y < a.y + a.height;
 }
+// True when both are at least as wide as high, or both at most.
+bool SameOrientation(const DoubleRect& a, const DoubleRect& b);
 void ClipDoubleRect(DoubleRect& rect, const DoubleRect& bounds);
 // Takes these fractions off the width and height, half on each side.
 void ShrinkDoubleRect(DoubleRect& rect, double fractionX, double fractionY);
