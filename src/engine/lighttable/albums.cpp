@@ -8,7 +8,6 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/name_order.h"
-#include "engine/lighttable/album_file.h"
 #include "engine/lighttable/layout_records.h"
 #include "engine/settings/album_folders.h"
 #include "platform/base/files.h"
@@ -73,32 +72,6 @@ AlbumNameResult CreateAlbum(const std::string& name) {
     }
     if (mkdir(folder->c_str(), 0777) == 0) return AlbumNameResult::kDone;
     return errno == EEXIST ? AlbumNameResult::kNameTaken : AlbumNameResult::kFailed;
-}
-
-AlbumNameResult RenameAlbum(const std::string& from, const std::string& to) {
-    if (!IsAlbumName(to)) return AlbumNameResult::kBadName;
-    const std::optional<std::string> oldFolder = GetFolderOfAlbum(from);
-    const std::optional<std::string> newFolder = GetFolderOfAlbum(to);
-    if (!oldFolder || !newFolder) return AlbumNameResult::kFailed;
-    if (from == to) return AlbumNameResult::kDone;
-    for (const std::string& other : GetAlbumNames()) {
-        if (other != from && EqualsIgnoringCase(other, to)) return AlbumNameResult::kNameTaken;
-    }
-    switch (
-        RenameWithoutReplacing(RemovePathFileName(*oldFolder), RemovePathFileName(*newFolder))) {
-        case RenameResult::Done:
-            break;
-        case RenameResult::NameTaken:
-            return AlbumNameResult::kNameTaken;
-        default:
-            return AlbumNameResult::kFailed;
-    }
-    if (GetCurrentAlbumName() == from) SetCurrentAlbumName(to);
-    // The entries name the old folder. Where that can't be changed now, they are found by their
-    // file names when the album is opened.
-    std::optional<Album> album = Album::Open(to);
-    if (album && album->SyncWithFolder()) album->Save();
-    return AlbumNameResult::kDone;
 }
 
 const std::string& GetCurrentAlbumName() {

@@ -20,8 +20,6 @@ std::optional<std::string> GetFolderOfAlbum(const std::string& name);
 std::string ProposeAlbumName();
 enum class AlbumNameResult { kDone, kBadName, kNameTaken, kFailed };
 AlbumNameResult CreateAlbum(const std::string& name);
-// The pictures come along, also in the comments of the album's file.
-AlbumNameResult RenameAlbum(const std::string& from, const std::string& to);
 
 // The album that the light table shows, also while it is closed. Empty only when there is no album
 // and none can be made; else one is there after `EnsureCurrentAlbum`.

@@ -12,6 +12,7 @@
 #include <set>
 #include <sstream>
 
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/move_and_rename.h"
 #include "engine/lighttable/album_export.h"
@@ -22,6 +23,7 @@
 #include "engine/lighttable/picture_copier.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/settings/general_settings.h"
+#include "platform/base/files.h"
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -33,6 +35,19 @@ namespace qm {
 namespace {
 
 namespace fs = std::filesystem;
+
+// As the tree of albums and the window do it.
+bool RenameAlbum(const std::string& from, const std::string& to) {
+    const auto oldFolder = GetFolderOfAlbum(from), newFolder = GetFolderOfAlbum(to);
+    if (!oldFolder || !newFolder ||
+        RenameWithoutReplacing(RemovePathFileName(*oldFolder), RemovePathFileName(*newFolder)) !=
+            RenameResult::Done) {
+        return false;
+    }
+    std::optional<Album> album = Album::Open(to);
+    if (album && album->SyncWithFolder()) album->Save();
+    return true;
+}
 
 class NoPictureIsLost : public testing::Test {
  protected:
@@ -194,7 +209,7 @@ std::string NoPictureIsLost::Act() {
         }
         case 7: {
             const std::string name = SomeAlbum();
-            if (RenameAlbum(name, "Other") == AlbumNameResult::kDone) RenameAlbum("Other", name);
+            if (RenameAlbum(name, "Other")) RenameAlbum("Other", name);
             ChangeComments(name);
             return "renamed an album";
         }
