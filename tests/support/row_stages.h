@@ -21,7 +21,7 @@ void ExpectIndependentRows(const Stage& apply, int32_t outPlanes = 3) {
         int32_t count;
     };
     for (const Picture picture : {Picture{301, 850}, Picture{70000, 3}}) {
-        const auto [width, count] = picture;
+        const int32_t width = picture.width, count = picture.count;  // clang can't capture bindings
         std::vector<Sample> pixels(size_t{3} * width * count);
         std::mt19937 random(width);
         for (Sample& sample : pixels) sample = static_cast<Sample>(random());

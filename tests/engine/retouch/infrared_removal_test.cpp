@@ -189,7 +189,8 @@ TEST(InfraredRemoval, FillsLargeHolesFromTheirRimAndSkipsFilmHolders) {
 TEST(InfraredRemoval, IsTheSameWithAnyNumberOfThreadsAndStopsAnywhere) {
     const InfraredPicture about = MakePicture();
     std::mt19937 random(5);
-    for (const auto& [width, height] : {std::pair{1, 1}, {3, 500}, {900, 8}, {130, 90}}) {
+    for (const auto& size : {std::pair{1, 1}, {3, 500}, {900, 8}, {130, 90}}) {
+        const int width = size.first, height = size.second;  // clang can't capture bindings
         std::vector<uint8_t> samples(size_t{3} * width * height);
         std::vector<uint8_t> channel(size_t{1} * width * height);
         for (uint8_t& sample : samples) sample = static_cast<uint8_t>(random());
