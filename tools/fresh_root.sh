@@ -25,6 +25,8 @@ if [ ! -f "$made" ]; then
 fi
 cp /etc/hosts /etc/resolv.conf "$root/etc/"  # the way to the package servers
 mkdir -p "$root/quillomere"
+# Without files that are gone since the last call; what was built stays.
+find "$root/quillomere" -mindepth 1 -maxdepth 1 ! -name build -exec rm -r {} +
 git archive HEAD | tar -x -C "$root/quillomere"
 
 # In namespaces of their own, so that neither mounts nor processes outlive the command.
