@@ -50,9 +50,9 @@ void Link(Photographer& person, const std::string& folder) {
 // As programs do that correct the clock of a camera afterwards.
 void ChangeTimeTaken(const std::string& file, const std::string& from, const std::string& to) {
     std::vector<uint8_t> bytes = *ReadWholeFile(file);
-    const auto found = std::ranges::search(bytes, from);
-    ASSERT_FALSE(found.empty());
-    std::ranges::copy(to, found.begin());
+    const auto found = std::search(bytes.begin(), bytes.end(), from.begin(), from.end());
+    ASSERT_NE(found, bytes.end());
+    std::ranges::copy(to, found);
     ASSERT_TRUE(SaveFileAtomically(file, bytes));
 }
 
