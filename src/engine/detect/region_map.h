@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "engine/base/geometry/polygon_kit.h"
 #include "engine/image/rows.h"

@@ -3,7 +3,6 @@
 // Records hold fields of fixed places; whatever comes from a file is brought into its range here.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>

@@ -6,7 +6,6 @@
 #include <span>
 
 #include "engine/formats/image_resources.h"
-#include "engine/image/orientation.h"
 #include "platform/base/types.h"
 
 namespace qm {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/session_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_geometry.h"
@@ -16,7 +17,6 @@
 #include "engine/frames/tone_points.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
-#include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"

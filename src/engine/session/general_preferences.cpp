@@ -18,7 +18,6 @@
 #include "engine/base/files/temp_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/embed_profile.h"
-#include "engine/color/icm_transform.h"
 #include "engine/color/itp_file.h"
 #include "engine/color/proof_tables.h"
 #include "engine/color/separation_table.h"

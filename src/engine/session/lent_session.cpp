@@ -1,27 +1,18 @@
 #include "engine/session/lent_session.h"
 
 #include <algorithm>
-#include <array>
-#include <functional>
 #include <utility>
-#include <vector>
 
 #include "engine/base/session_value.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/color/color_transform_set.h"
-#include "engine/film/film_stores.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
-#include "engine/frames/frame_uses.h"
-#include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
-#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
-#include "engine/session/frame_snapshots.h"
-#include "engine/session/measured_colors.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"

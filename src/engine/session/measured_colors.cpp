@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <span>
-#include <utility>
 
 #include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
@@ -10,6 +9,7 @@
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
+#include "engine/tone/fixed_pipettes.h"
 
 namespace qm {
 namespace {

@@ -2,11 +2,9 @@
 // and the fixed pipettes show them.
 #pragma once
 
-#include <array>
 #include <optional>
 
 #include "engine/session/densitometer.h"
-#include "engine/tone/fixed_pipettes.h"
 #include "platform/base/types.h"
 
 namespace qm {

@@ -1,9 +1,9 @@
 // Shows the frames in the stores of all pictures to `VisitUses` (engine/frames/frame_uses.h).
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/stored_work.h"
-#include "engine/session/lent_session.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"

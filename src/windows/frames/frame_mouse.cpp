@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_hits.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
@@ -12,7 +13,6 @@
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
-#include "engine/session/lent_session.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
 #include "platform/drag_picture.h"

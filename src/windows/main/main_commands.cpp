@@ -15,7 +15,6 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
-#include "engine/frames/retouching.h"
 #include "engine/host/host_session.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/layout_records.h"

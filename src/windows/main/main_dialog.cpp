@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/scoped_value.h"
+#include "engine/base/session_value.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/color/profile_folders.h"
 #include "engine/frames/frame_list.h"
@@ -22,7 +23,6 @@
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
-#include "engine/session/lent_session.h"
 #include "engine/session/light_source.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"

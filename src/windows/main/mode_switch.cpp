@@ -11,7 +11,6 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/view_records.h"
 #include "engine/host/host_session.h"
-#include "engine/image/image_error.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/layout_records.h"

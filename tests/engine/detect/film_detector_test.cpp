@@ -6,7 +6,6 @@
 #include <string>
 
 #include "engine/detect/frame_detector.h"
-#include "engine/image/row_views.h"
 #include "support/scan_scene.h"
 
 namespace qm {
