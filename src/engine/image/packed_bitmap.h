@@ -1,6 +1,6 @@
 // `PackedDib` is the bitmap in which previews, thumbnails, frame renderings and dialog pictures
 // travel between rooms: a standard 40-byte header followed by the rows, in one block. Everything
-// here works without a window; drawing lives in `ui/windows/`.
+// here works without a window; drawing lives in `windows/kit/`.
 #pragma once
 
 #include <cstddef>

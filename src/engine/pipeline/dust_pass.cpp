@@ -94,12 +94,12 @@ class DustRun {
         SetProgressMessage(kRemovingDustText);
         progress.BeginStage(1);
         m_picture = DescribeInfraredPicture(m_job);
-        const InfraredOffsetRequest search{
+        const InfraredOffsetRequest request{
             .range = GetOffsetSearchRange(m_picture.scanner, m_job.source.scan.MovedAlongRows()),
             .resolution = m_picture.resolution,
             .isNegative = m_picture.isNegative};
         m_offset =
-            EstimateInfraredOffset<Sample>(m_image, m_infrared->All<Sample>(), search, progress)
+            EstimateInfraredOffset<Sample>(m_image, m_infrared->All<Sample>(), request, progress)
                 .value_or(InfraredOffset{});
         return IsProgressAborted() ? kImageCancelled : kNoImageError;
     }

@@ -20,8 +20,8 @@ struct Snapshot {
     FrameList frames = gFrameList;
     GreyConversionSettings grey = gGreyConversionSettings;
     ToneChannelBlock masterTone = gMasterToneRecord;
-    uint8_t toneChannelMask = gChannelSelection;
-    std::array<uint8_t, 7> activePoints = gTonePointLocks;
+    uint8_t channelSelection = gChannelSelection;
+    std::array<uint8_t, 7> tonePointLocks = gTonePointLocks;
     ToolState tool;
 };
 
@@ -76,8 +76,8 @@ ToolState PresentTool() {
 void BringBack(const Snapshot& snapshot) {
     gFrameList = snapshot.frames;  // references to frames hold
     gPreviousMasterTone = std::exchange(gMasterToneRecord, snapshot.masterTone);
-    gChannelSelection = snapshot.toneChannelMask;
-    gTonePointLocks = snapshot.activePoints;
+    gChannelSelection = snapshot.channelSelection;
+    gTonePointLocks = snapshot.tonePointLocks;
     if (gGreyConversionSettings == snapshot.grey) return;
     gGreyConversionSettings = snapshot.grey;
     PrepareGreyConversion();

@@ -61,8 +61,8 @@ FramedPicture DescribeFramedPicture();
 
 // `kQuick` doesn't decode camera raw files, and finds only what their heads say.
 enum class ReadDepth { kWhole, kQuick };
-// Reads all that a `CurrentImage` holds but for the profile's assignment. After an error
-// `image` is as it was.
+// Reads all that a `CurrentImage` holds but for the profile's assignment. After an error `image`
+// is as it was.
 ImageError DescribeImageFile(const std::string& path, CurrentImage& image,
                              ReadDepth depth = ReadDepth::kWhole);
 

@@ -166,18 +166,18 @@ void ExpansionPage::Refresh() {
 }
 
 void ExpansionPage::DrawMarks() {
-    HistogramDrawOptions look;
-    look.view.mode = HistogramDisplayMode::kBands;
-    look.counts = m_counts ? &*m_counts : nullptr;
-    look.channels = kAllChannels;
-    look.showsLevels = ShowsRgbChannels();
-    look.marksLevels = look.shadesOutside = true;
+    HistogramDrawOptions options;
+    options.view.mode = HistogramDisplayMode::kBands;
+    options.counts = m_counts ? &*m_counts : nullptr;
+    options.channels = kAllChannels;
+    options.showsLevels = ShowsRgbChannels();
+    options.marksLevels = options.shadesOutside = true;
     const Values values = Present();
-    for (size_t c = 0; c < look.marks.size(); ++c) {
-        look.marks[c].shadow = static_cast<int>(ToPosition(values[2 * c + 1]) + 0.5);
-        look.marks[c].highlight = static_cast<int>(ToPosition(values[2 * c]) + 0.5);
+    for (size_t c = 0; c < options.marks.size(); ++c) {
+        options.marks[c].shadow = static_cast<int>(ToPosition(values[2 * c + 1]) + 0.5);
+        options.marks[c].highlight = static_cast<int>(ToPosition(values[2 * c]) + 0.5);
     }
-    m_marks = DrawHistogram(m_window, kHistogram, look);
+    m_marks = DrawHistogram(m_window, kHistogram, options);
 }
 
 void ExpansionPage::DragMark(const HistogramMark& mark) {

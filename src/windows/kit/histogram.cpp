@@ -36,19 +36,19 @@ uint32_t ToPixel(COLORREF color) {
 
 enum class Joined { kMean, kSmallest, kLargest };
 
-Values JoinChannels(const HistogramDrawOptions& look, uint8_t channels, Joined how) {
+Values JoinChannels(const HistogramDrawOptions& options, uint8_t channels, Joined how) {
     Values values{};
     const int count = std::popcount(channels);
     for (size_t level = 0; level < kLevels; ++level) {
         double joined = how == Joined::kSmallest ? INFINITY : 0;
         for (size_t channel = 0; channel < kChannels; ++channel) {
             if ((channels >> channel & 1) == 0) continue;
-            const double value = look.counts->counts[channel][level];
+            const double value = options.counts->counts[channel][level];
             joined = how == Joined::kMean       ? joined + value / count
                      : how == Joined::kSmallest ? std::min(joined, value)
                                                 : std::max(joined, value);
         }
-        values[level] = look.view.isLogarithmic ? 10 * std::log(1 + joined / 100) : joined;
+        values[level] = options.view.isLogarithmic ? 10 * std::log(1 + joined / 100) : joined;
     }
     return values;
 }
@@ -69,15 +69,16 @@ struct Layer {
     Joined joined = Joined::kMean;
 };
 
-std::vector<Layer> FindLayers(const HistogramDrawOptions& look, int height) {
+std::vector<Layer> FindLayers(const HistogramDrawOptions& options, int height) {
     const auto colorOf = [&](uint8_t channels) {
-        return look.isColor ? GetChannelSelectionColor(channels, look.showsLevels) : COLORREF{0};
+        return options.isColor ? GetChannelSelectionColor(channels, options.showsLevels)
+                               : COLORREF{0};
     };
     std::vector<Layer> layers;
-    const uint8_t all = look.channels;
-    if (look.view.mode == HistogramDisplayMode::kNormal) {
+    const uint8_t all = options.channels;
+    if (options.view.mode == HistogramDisplayMode::kNormal) {
         layers.push_back({all, 0, height, colorOf(all)});
-    } else if (look.view.mode == HistogramDisplayMode::kBands) {
+    } else if (options.view.mode == HistogramDisplayMode::kBands) {
         const int count = std::popcount(all);
         for (int channel = 0, band = 1; channel < kChannels; ++channel) {
             if ((all >> channel & 1) == 0) continue;
@@ -105,8 +106,8 @@ std::vector<Layer> FindLayers(const HistogramDrawOptions& look, int height) {
 // Draws into one column for each level; the result is stretched over the item.
 class HistogramPlot {
  public:
-    HistogramPlot(const HistogramDrawOptions& look, int height)
-        : m_look(look), m_bitmap(CreateBitmap(kLevels, height)), m_height(height) {
+    HistogramPlot(const HistogramDrawOptions& options, int height)
+        : m_options(options), m_bitmap(CreateBitmap(kLevels, height)), m_height(height) {
         const BitmapPixels pixels = GetBitmapPixels(m_bitmap);
         m_pixels = pixels;
         Fill(0, kLevels, 0, height, kBackground);
@@ -117,20 +118,20 @@ class HistogramPlot {
 
     int ColumnOf(int level) const {
         const int shown = std::clamp(level, 0, kLevels - 1);
-        return m_look.showsLevels ? shown : kLevels - 1 - shown;
+        return m_options.showsLevels ? shown : kLevels - 1 - shown;
     }
 
     void ShadeOutside(const Layer& band, const HistogramDrawOptions::Marks& marks) {
         int first = ColumnOf(marks.shadow), last = ColumnOf(marks.highlight);
-        if (!m_look.showsLevels) std::swap(first, last);
-        if (m_look.shadowOnRight) std::swap(first, last);
+        if (!m_options.showsLevels) std::swap(first, last);
+        if (m_options.shadowOnRight) std::swap(first, last);
         Fill(0, first, band.top + 1, band.bottom, kCutOff);
         Fill(last, kLevels, band.top + 1, band.bottom, kCutOff);
     }
 
     void DrawBars(const Layer& layer, double fullScale) {
         if (!(fullScale > 0)) return;
-        const Values values = JoinChannels(m_look, layer.channels, layer.joined);
+        const Values values = JoinChannels(m_options, layer.channels, layer.joined);
         const int height = layer.bottom - layer.top;
         for (int level = 0; level < kLevels; ++level) {
             const double value = values[level];
@@ -156,7 +157,7 @@ class HistogramPlot {
         }
     }
 
-    const HistogramDrawOptions& m_look;
+    const HistogramDrawOptions& m_options;
     HBITMAP m_bitmap;
     BitmapPixels m_pixels;
     int m_height;
@@ -165,8 +166,8 @@ class HistogramPlot {
 // Draws what lies above the bars, in pixels of the item.
 class HistogramMarks {
  public:
-    HistogramMarks(HDC dc, HWND item, const RECT& plot, const HistogramDrawOptions& look)
-        : m_dc(dc), m_item(item), m_plot(plot), m_look(look), m_unit(GetWindowScale(item)) {}
+    HistogramMarks(HDC dc, HWND item, const RECT& plot, const HistogramDrawOptions& options)
+        : m_dc(dc), m_item(item), m_plot(plot), m_options(options), m_unit(GetWindowScale(item)) {}
 
     // `first` of two marks that belong together has its number on the left, where there is room.
     void DrawMark(const Layer& band, int column, int value, bool isFirst, bool isMiddle) {
@@ -212,8 +213,8 @@ class HistogramMarks {
                                                            : 0};
         for (size_t i = 0; i < color.size(); ++i) {
             const COLORREF line =
-                m_look.isColor
-                    ? GetChannelSelectionColor(static_cast<uint8_t>(2 << i), m_look.showsLevels)
+                m_options.isColor
+                    ? GetChannelSelectionColor(static_cast<uint8_t>(2 << i), m_options.showsLevels)
                     : COLORREF{0};
             const int x = PixelOf(plot.ColumnOf(color[i]));
             const int dot = 2 * m_unit;
@@ -240,7 +241,7 @@ class HistogramMarks {
     HDC m_dc;
     HWND m_item;
     RECT m_plot;
-    const HistogramDrawOptions& m_look;
+    const HistogramDrawOptions& m_options;
     int m_unit;
 };
 
@@ -268,7 +269,8 @@ void SwitchHistogramMode() {
     SetHistogramView(view);
 }
 
-std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramDrawOptions& look) {
+std::vector<HistogramMark> DrawHistogram(HWND window, int item,
+                                         const HistogramDrawOptions& options) {
     std::vector<HistogramMark> places;
     const HWND picture = ItemOrWindow(window, item);
     RECT client;
@@ -276,23 +278,23 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramD
     const RECT inside{1, 1, client.right - 1, client.bottom - 1};
     if (IsRectEmpty(inside)) return places;
 
-    const std::vector<Layer> layers = FindLayers(look, GetRectHeight(inside));
-    const bool hasBands =
-        look.view.mode == HistogramDisplayMode::kBands && (layers.size() > 1 || look.bandsForOne);
-    HistogramPlot plot(look, GetRectHeight(inside));
+    const std::vector<Layer> layers = FindLayers(options, GetRectHeight(inside));
+    const bool hasBands = options.view.mode == HistogramDisplayMode::kBands &&
+                          (layers.size() > 1 || options.bandsForOne);
+    HistogramPlot plot(options, GetRectHeight(inside));
     double fullScale = 0;
-    if (look.counts) {
-        const bool isSingle = look.view.mode == HistogramDisplayMode::kNormal;
+    if (options.counts) {
+        const bool isSingle = options.view.mode == HistogramDisplayMode::kNormal;
         fullScale = FindFullScale(
-            JoinChannels(look, look.channels, isSingle ? Joined::kMean : Joined::kLargest),
-            look.view.zoom);
+            JoinChannels(options, options.channels, isSingle ? Joined::kMean : Joined::kLargest),
+            options.view.zoom);
     }
     const auto marksOf = [&](const Layer& band) {
-        return look.marks[std::countr_zero(band.channels)];
+        return options.marks[std::countr_zero(band.channels)];
     };
     for (const Layer& layer : layers) {
-        if (hasBands && look.shadesOutside) plot.ShadeOutside(layer, marksOf(layer));
-        if (look.counts) plot.DrawBars(layer, fullScale);
+        if (hasBands && options.shadesOutside) plot.ShadeOutside(layer, marksOf(layer));
+        if (options.counts) plot.DrawBars(layer, fullScale);
     }
 
     // All at once on the screen, so that nothing flickers while a value is dragged.
@@ -301,7 +303,7 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramD
     SelectObject(dc, drawn);
     plot.CopyTo(dc, inside);
     SetTextColor(dc, kMarkText);
-    HistogramMarks marks(dc, picture, inside, look);
+    HistogramMarks marks(dc, picture, inside, options);
     for (size_t i = 0; hasBands && i < layers.size(); ++i) {
         const Layer& band = layers[i];
         const HistogramDrawOptions::Marks& values = marksOf(band);
@@ -309,24 +311,24 @@ std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramD
         const auto draw = [&](ChannelMark mark, int level, bool isFirst) {
             const int column = plot.ColumnOf(level);
             const int value = mark == ChannelMark::kMiddle ? values.middle
-                              : look.showsLevels           ? column
+                              : options.showsLevels        ? column
                                                            : LevelToInk(level);
             marks.DrawMark(band, column, value, isFirst, mark == ChannelMark::kMiddle);
             places.push_back({channel, mark, marks.PlaceOfMark(band, column)});
         };
-        if (look.marksLevels) {
-            const bool shadowFirst = look.showsLevels != look.shadowOnRight;
+        if (options.marksLevels) {
+            const bool shadowFirst = options.showsLevels != options.shadowOnRight;
             draw(ChannelMark::kShadow, values.shadow, shadowFirst);
             draw(ChannelMark::kHighlight, values.highlight, !shadowFirst);
         }
-        if (look.marksMiddle) {
+        if (options.marksMiddle) {
             const int middle = std::clamp(values.middle, -kMostMiddle, kMostMiddle);
             draw(ChannelMark::kMiddle, MidValueToLevel(middle, values.shadow, values.highlight),
                  false);
         }
         if (i + 1 < layers.size()) marks.DrawBandLine(band);
     }
-    if (look.measured) marks.DrawMeasured(*look.measured, plot);
+    if (options.measured) marks.DrawMeasured(*options.measured, plot);
     const HBRUSH edge = GetStockBrush(BLACK_BRUSH);
     FrameRect(dc, client, edge);
     BlitBitmapToItem(window, item, drawn);

@@ -61,6 +61,7 @@ struct HistogramMark {
     RECT place;  // on the item
 };
 // Answers the marks it has drawn. `item` is a picture, which keeps what was drawn.
-std::vector<HistogramMark> DrawHistogram(HWND window, int item, const HistogramDrawOptions& look);
+std::vector<HistogramMark> DrawHistogram(HWND window, int item,
+                                         const HistogramDrawOptions& options);
 
 }  // namespace qm

@@ -1,7 +1,6 @@
 // `ToolDialog` is what all correction dialogs share: only one is open at a time, it stands where it
-// stood last time, shows its effect on the preview while values change, lets the person click on
-// the preview and pick colours there, undoes the last change with Ctrl+Z, and takes everything back
-// on Cancel.
+// stood last time, shows its effect on the preview while values change, lets the person work on
+// the preview, undoes the last change with Ctrl+Z, and takes everything back on Cancel.
 //
 // A tool derives from it, names its number fields in `InitTool` and does the rest in the operations
 // below. Buttons 1, 2 and 3 are OK, Cancel and Reset. docs/windows.md shows examples.

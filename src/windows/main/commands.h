@@ -11,8 +11,8 @@
 namespace qm {
 
 enum CommandTraits : unsigned {
-    kClosesWindows =
-        1 << 0,  // it is heard while the main window is busy, and stops what is running
+    // It is heard while the main window is busy, and stops what is running.
+    kClosesWindows = 1 << 0,
     // It is about pictures and frames of the person's own. While an entry of a job is edited, the
     // main window shows another one, which has this frame alone.
     kNotForJobs = 1 << 1,

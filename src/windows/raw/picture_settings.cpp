@@ -57,20 +57,20 @@ class StandardPage : public SettingsPage {
 
     void ShowHistogram() {
         constexpr int kModes[2][3] = {{7204, 7205, 7207}, {7204, 7206, 7208}};  // inks, levels
-        HistogramDrawOptions look;
+        HistogramDrawOptions options;
         SetButtonImageIfChanged(
             m_owner, kHistogramMode,
-            LoadBitmap(kModes[ShowsRgbChannels()][static_cast<int>(look.view.mode)]));
+            LoadBitmap(kModes[ShowsRgbChannels()][static_cast<int>(options.view.mode)]));
         std::optional<LevelHistograms> counts;
         if (!gFrameList.empty()) {
             const FrameSettings& frame = gFrameList.front();
             counts = ComputePreviewHistograms(frame, MeasuredPicture::kCorrected);
-            look.counts = counts ? &*counts : nullptr;
-            look.isColor = frame.imageKind == kColorImageKind;
-            look.channels = look.isColor ? gChannelSelection & 14 : 1;
-            look.showsLevels = ShowsRgbChannels();
+            options.counts = counts ? &*counts : nullptr;
+            options.isColor = frame.imageKind == kColorImageKind;
+            options.channels = options.isColor ? gChannelSelection & 14 : 1;
+            options.showsLevels = ShowsRgbChannels();
         }
-        DrawHistogram(m_window, kHistogram, look);
+        DrawHistogram(m_window, kHistogram, options);
     }
 
  private:

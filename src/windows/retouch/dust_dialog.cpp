@@ -93,7 +93,7 @@ class DustDialog : public ToolDialog {
     explicit DustDialog(HWND owner) : ToolDialog(owner, kDustDialog, kPlaceSlot) {}
 
  private:
-    // --- The sets ---------------------------------------------------------------------------
+    // --- The sets -----------------------------------------------------------------------------
 
     static FrameSettings& Frame() { return CurrentFrame(); }
     static int CountSets() { return Frame().dustSetCount; }
@@ -367,7 +367,7 @@ class DustDialog : public ToolDialog {
 
     bool OnToolCommand(int control, int notification) override {
         if (m_masks.HandleCommand(control, notification)) return true;
-        if (HandleView(control) || HandleLevels(control)) return true;
+        if (HandleView(control) || HandleSets(control)) return true;
         switch (control) {
             case kNavigator:
                 if (notification == STN_CLICKED) PressNavigator();
@@ -416,7 +416,7 @@ class DustDialog : public ToolDialog {
         return true;
     }
 
-    bool HandleLevels(int control) {
+    bool HandleSets(int control) {
         const auto change = [&](const auto& action) {
             TakeUndoPoint();
             action();

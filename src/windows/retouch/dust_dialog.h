@@ -1,5 +1,5 @@
-// The dialog for the removal of dust and scratches: up to four levels of correction, each perhaps
-// inside a mask, on a picture in full size in place of the preview.
+// The dialog for the removal of dust and scratches: up to four sets of settings, which its texts
+// call levels, each perhaps inside a mask, on a picture in full size in place of the preview.
 #pragma once
 
 #include "platform/window.h"

@@ -268,22 +268,22 @@ class HistogramDialog : public ToneTool {
 
     void ShowHistogram() {
         const FrameSettings& frame = CurrentFrame();
-        HistogramDrawOptions look;
-        look.counts = m_counts ? &*m_counts : nullptr;
-        look.isColor = frame.imageKind == kColorImageKind;
-        look.channels = look.isColor ? gChannelSelection & 14 : 1;
-        look.showsLevels = ShowsRgbChannels();
-        look.marksLevels = look.marksMiddle = look.shadesOutside = true;
-        for (size_t i = 0; i < look.marks.size(); ++i) {
+        HistogramDrawOptions options;
+        options.counts = m_counts ? &*m_counts : nullptr;
+        options.isColor = frame.imageKind == kColorImageKind;
+        options.channels = options.isColor ? gChannelSelection & 14 : 1;
+        options.showsLevels = ShowsRgbChannels();
+        options.marksLevels = options.marksMiddle = options.shadesOutside = true;
+        for (size_t i = 0; i < options.marks.size(); ++i) {
             const Block& block = frame.toneBlocks[i];
-            look.marks[i] = {block.shadowPoint, block.highlightPoint, block.middle};
+            options.marks[i] = {block.shadowPoint, block.highlightPoint, block.middle};
         }
-        look.measured = GetSelectedPipetteSample();
-        if (look.measured && m_showsOutput) {
+        options.measured = GetSelectedPipetteSample();
+        if (options.measured && m_showsOutput) {
             if (const auto color = SamplePipettePoint(SelectedPipette()))
-                look.measured = color->after;
+                options.measured = color->after;
         }
-        m_bandMarks = DrawHistogram(m_window, kHistogram, look);
+        m_bandMarks = DrawHistogram(m_window, kHistogram, options);
     }
 
     static int ShownLevel(int level) { return ShowsRgbChannels() ? level : 255 - level; }

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int kReadPicture = 1206, kSuggest = 1325, kExpert = 1324, kMasks = 1603, kMaskTool = 1333;
 constexpr int kUncorrected = 1330, kCorrected = 1331, kMarked = 1332;
-constexpr int kNewLevel = 1625, kDeleteLevel = 1622, kMoveLeft = 1624, kResetLevel = 1630;
+constexpr int kNewSet = 1625, kDeleteSet = 1622, kMoveLeft = 1624, kResetSet = 1630;
 constexpr int kGeneral = 1614, kScratches = 1615, kInfrared = 1638;
 constexpr int kDetection = 1595, kDefectSize = 1594, kLength = 1609;
 constexpr POINT kSpeck{150, 100};
@@ -58,7 +58,7 @@ class DustDialogTest : public testing::Test {
         test::Type(GetDlgItem(dialog, field), text);
     }
     int ShownLevel(POINT point) const { return GetRValue(preview.ColorAt(point)); }
-    static const DustSettings& Level(size_t index) { return CurrentFrame().dustSets[index]; }
+    static const DustSettings& DustSetAt(size_t index) { return CurrentFrame().dustSets[index]; }
 
     const test::PreviewWindow preview;
 };
@@ -79,7 +79,7 @@ TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
         test::Click(GetDlgItem(dialog, kMarked));
         EXPECT_GT(ShownLevel(kSpeck), 90);
         test::Click(GetDlgItem(dialog, kSuggest));
-        EXPECT_NE(Level(0).detection, 50);
+        EXPECT_NE(DustSetAt(0).detection, 50);
     });
     // The preview is back.
     EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);
@@ -91,7 +91,7 @@ TEST_F(DustDialogTest, ProposesTheSameValuesWhereverOneLooks) {
     Run([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kReadPicture));
         test::Click(GetDlgItem(dialog, kSuggest));
-        const DustSettings proposed = Level(0);
+        const DustSettings proposed = DustSetAt(0);
         EXPECT_NEAR(ShownLevel({98, 78}), 160, 2);
         const HWND small = GetDlgItem(dialog, kNavigator);
         RECT area;
@@ -104,7 +104,7 @@ TEST_F(DustDialogTest, ProposesTheSameValuesWhereverOneLooks) {
         test::Press(small, corner);
         EXPECT_GT(std::abs(ShownLevel({98, 78}) - 160), 20) << "the rough corner";
         test::Click(GetDlgItem(dialog, kSuggest));
-        EXPECT_EQ(Level(0), proposed);
+        EXPECT_EQ(DustSetAt(0), proposed);
     });
 }
 
@@ -151,53 +151,53 @@ TEST_F(DustDialogTest, PromisesNoCorrectionThatUnprocessedImagesDontGet) {
     });
 }
 
-TEST_F(DustDialogTest, KeepsTheValuesOfEachLevel) {
+TEST_F(DustDialogTest, KeepsTheValuesOfEachSet) {
     Run([&](HWND dialog) {
         TypeValue(dialog, kDetection, "11");
         for (const char* value : {"22", "33", "44"}) {
-            test::Click(GetDlgItem(dialog, kNewLevel));
+            test::Click(GetDlgItem(dialog, kNewSet));
             TypeValue(dialog, kDetection, value);
         }
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kNewLevel)));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kNewSet)));
         test::Click(GetDlgItem(dialog, kMoveLeft));
-        test::Click(GetDlgItem(dialog, kDeleteLevel));  // the one with 44
+        test::Click(GetDlgItem(dialog, kDeleteSet));  // the one with 44
         EXPECT_EQ(GetItemText(dialog, kDetection), "33");
         test::Click(GetDlgItem(dialog, kMoveLeft));
         test::Click(GetDlgItem(dialog, kMoveLeft));
-        test::Click(GetDlgItem(dialog, kResetLevel));
+        test::Click(GetDlgItem(dialog, kResetSet));
     });
     ASSERT_EQ(CurrentFrame().dustSetCount, 3);
-    EXPECT_EQ(Level(0).detection, 25);
-    EXPECT_EQ(Level(1).detection, 11);
-    EXPECT_EQ(Level(2).detection, 22);
+    EXPECT_EQ(DustSetAt(0).detection, 25);
+    EXPECT_EQ(DustSetAt(1).detection, 11);
+    EXPECT_EQ(DustSetAt(2).detection, 22);
 }
 
 TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
     Run([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kGeneral));
-        EXPECT_TRUE(Level(0).generalRemoval);
+        EXPECT_TRUE(DustSetAt(0).generalRemoval);
         test::Click(GetDlgItem(dialog, kExpert));
         test::Click(GetDlgItem(dialog, kGeneral));
-        EXPECT_FALSE(Level(0).generalRemoval);
-        EXPECT_TRUE(Level(0).scratchRemoval);
+        EXPECT_FALSE(DustSetAt(0).generalRemoval);
+        EXPECT_TRUE(DustSetAt(0).scratchRemoval);
         test::Click(GetDlgItem(dialog, kExpert));  // hides the scratches
-        EXPECT_TRUE(Level(0).generalRemoval);
+        EXPECT_TRUE(DustSetAt(0).generalRemoval);
         test::Click(GetDlgItem(dialog, kExpert));
         test::Click(GetDlgItem(dialog, kGeneral));
         TypeValue(dialog, kLength, "0");
-        EXPECT_EQ(Level(0).scratchLength, 5);
+        EXPECT_EQ(DustSetAt(0).scratchLength, 5);
         test::Click(GetDlgItem(dialog, kScratches));
-        EXPECT_TRUE(Level(0).generalRemoval);
+        EXPECT_TRUE(DustSetAt(0).generalRemoval);
         test::Click(GetDlgItem(dialog, kScratches));  // both
         test::Click(GetDlgItem(dialog, kExpert));
         test::Click(GetDlgItem(dialog, kGeneral));
-        EXPECT_TRUE(Level(0).generalRemoval) << "hidden scratches aren't removed";
+        EXPECT_TRUE(DustSetAt(0).generalRemoval) << "hidden scratches aren't removed";
         EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kInfrared)));
     });
 }
 
 // A press on the preview draws on the mask of the level, and Undo brings its shape back.
-TEST_F(DustDialogTest, DrawsOnTheMaskOfALevel) {
+TEST_F(DustDialogTest, DrawsOnTheMaskOfASet) {
     const SelectionMask mask{Region(RECT{10, 10, 60, 60}), {0, 0, 300, 200}};
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Sky", mask));
     StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
@@ -228,7 +228,7 @@ TEST_F(DustDialogTest, KeepsAMaskThatIsGone) {
         EXPECT_EQ(GetItemText(dialog, kMasks), "Sky");
         EXPECT_EQ(SendDlgItemMessage(dialog, kMasks, CB_GETCOUNT), 7);  // it stands there once
     });
-    EXPECT_EQ(LoadText(Level(0).maskName), "Sky");
+    EXPECT_EQ(LoadText(DustSetAt(0).maskName), "Sky");
 }
 
 TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
@@ -238,7 +238,7 @@ TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
     const FrameSettings before = CurrentFrame();
     Run([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kReadPicture));
-        test::Click(GetDlgItem(dialog, kNewLevel));
+        test::Click(GetDlgItem(dialog, kNewSet));
         TypeValue(dialog, kDetection, "90");
         InvertNamedMask(kMaskType, "Sky");
         test::Click(GetDlgItem(dialog, IDCANCEL));

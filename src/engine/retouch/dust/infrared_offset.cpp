@@ -40,15 +40,15 @@ template <class Sample>
 class OffsetFinder {
  public:
     OffsetFinder(const Rows<const Sample>& visible, const Rows<const Sample>& infrared,
-                 const InfraredOffsetRequest& search, const PassProgress& progress)
+                 const InfraredOffsetRequest& request, const PassProgress& progress)
         : m_visible(visible),
           m_infrared(infrared),
-          m_search(search),
+          m_request(request),
           m_progress(progress),
           m_width(std::min(visible.width, kLargestWindow)),
           m_height(std::min(visible.count, kLargestWindow)),
-          m_reachX(std::max(-search.range.left, search.range.right)),
-          m_reachY(std::max(-search.range.top, search.range.bottom)) {}
+          m_reachX(std::max(-request.range.left, request.range.right)),
+          m_reachY(std::max(-request.range.top, request.range.bottom)) {}
 
     std::optional<InfraredOffset> Find() const {
         const std::vector<Place> places = ChoosePlaces();
@@ -65,7 +65,7 @@ class OffsetFinder {
         const auto marginX = static_cast<int32_t>(m_visible.width * 0.1);
         const auto marginY = static_cast<int32_t>(m_visible.count * 0.1);
         const int32_t stepX = std::max(m_width - 2 * m_reachX, 1);
-        const bool isLow = m_search.resolution <= kLowResolution;
+        const bool isLow = m_request.resolution <= kLowResolution;
         const int32_t stepY = std::max(
             static_cast<int32_t>(isLow ? m_height * 0.8 - 2 * m_reachY : m_height - 2 * m_reachY),
             1);
@@ -106,7 +106,7 @@ class OffsetFinder {
             int32_t* partners = &window.infrared[window.Index(0, y)];
             for (int32_t x = 0; x < m_width; ++x) {
                 const int32_t grey = (red[x] + green[x] + blue[x]) / 3;
-                greys[x] = m_search.isNegative ? kLevels - 1 - grey : grey;
+                greys[x] = m_request.isNegative ? kLevels - 1 - grey : grey;
                 partners[x] = infrared[x];
             }
         }
@@ -152,7 +152,7 @@ class OffsetFinder {
     }
 
     std::optional<InfraredOffset> Correlate(const std::vector<Place>& places) const {
-        const OffsetRange& range = m_search.range;
+        const OffsetRange& range = m_request.range;
         // The part of a window whose partners lie in the window for every shift.
         const int32_t left = std::max(0, -range.left);
         const int32_t right = std::min(m_width, m_width - range.right);
@@ -214,7 +214,7 @@ class OffsetFinder {
 
     const Rows<const Sample> m_visible;
     const Rows<const Sample> m_infrared;
-    const InfraredOffsetRequest m_search;
+    const InfraredOffsetRequest m_request;
     const PassProgress& m_progress;
     const int32_t m_width;
     const int32_t m_height;
@@ -227,10 +227,10 @@ class OffsetFinder {
 template <class Sample>
 std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const Sample>& visible,
                                                      const Rows<const Sample>& infrared,
-                                                     const InfraredOffsetRequest& search,
+                                                     const InfraredOffsetRequest& request,
                                                      const PassProgress& progress) {
     if (visible.width != infrared.width || visible.count != infrared.count) return std::nullopt;
-    return OffsetFinder<Sample>(visible, infrared, search, progress).Find();
+    return OffsetFinder<Sample>(visible, infrared, request, progress).Find();
 }
 
 template std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const uint8_t>&,

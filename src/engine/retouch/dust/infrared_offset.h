@@ -29,7 +29,7 @@ struct InfraredOffsetRequest {
 template <class Sample>
 std::optional<InfraredOffset> EstimateInfraredOffset(const Rows<const Sample>& visible,
                                                      const Rows<const Sample>& infrared,
-                                                     const InfraredOffsetRequest& search,
+                                                     const InfraredOffsetRequest& request,
                                                      const PassProgress& progress = {});
 
 }  // namespace qm

@@ -55,8 +55,8 @@ std::vector<double> InfraredStageWeights();
 // How far around a pixel both channels may decide about it, in pixels.
 int32_t InfraredContext(const InfraredPicture& picture, const InfraredStrength& strength);
 
-// Both change the infrared channel. The first marks what the second would
-// correct in `labels`.
+// Both change the infrared channel. The first marks in `labels` what the second
+// would correct.
 template <class Sample>
 ImageError FindInfraredDefects(const Rows<const Sample>& image, const Rows<Sample>& infrared,
                                const InfraredRemoval& removal, const Rows<uint8_t>& labels,
