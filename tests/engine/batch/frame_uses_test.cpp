@@ -68,7 +68,7 @@ class FrameUsesTest : public testing::Test {
         ForgetFrameSnapshots();
     }
 
-    const test::DataHome m_home;
+    test::DataHome m_home;
 };
 
 const SelectionMask kLeft{Region(RECT{0, 0, 30, 40}), {0, 0, 60, 40}};

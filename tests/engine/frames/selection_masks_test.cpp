@@ -34,7 +34,7 @@ class SelectionMaskTest : public testing::Test {
         return ReadMaskRegion(kMaskType, name)->region.Bounds();
     }
 
-    const test::DataHome m_home;
+    test::DataHome m_home;
     test::TempFolder folder;
 };
 

@@ -40,7 +40,7 @@ class ProofTest : public testing::Test {
     void SetUp() override {
         if (!std::filesystem::exists(kInkProfile)) GTEST_SKIP() << "no CMYK profile is installed";
     }
-    const DataHome m_home;
+    DataHome m_home;
 };
 
 TEST_F(ProofTest, TablesPrintWhatTheirProfilePrints) {

@@ -36,7 +36,7 @@ class FrameEdits : public testing::Test {
     }
     ~FrameEdits() override { test::EndSession(); }
 
-    const test::DataHome m_home;
+    test::DataHome m_home;
     test::TempFolder folder;
     PreviewGeometry preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
     FrameList frames;

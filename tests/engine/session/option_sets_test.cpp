@@ -16,7 +16,7 @@ class OptionSetsTest : public testing::Test {
  protected:
     void SetUp() override { ASSERT_TRUE(m_store.Open(m_folder.File("store"))); }
 
-    const test::DataHome m_home;
+    test::DataHome m_home;
     const test::TempFolder m_folder;
     ResourceFile m_store;
 };

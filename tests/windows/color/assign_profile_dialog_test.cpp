@@ -30,7 +30,7 @@ class AssignProfileDialogTest : public testing::Test {
         return ColorProfile(path);
     }
 
-    const test::DataHome m_home;
+    test::DataHome m_home;
 };
 
 TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {

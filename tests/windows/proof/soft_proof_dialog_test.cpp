@@ -49,7 +49,7 @@ class SoftProofDialogTest : public testing::Test {
         TheSoftProof().SetChoices({});
         gGeneralSettings = {};
     }
-    const test::DataHome m_home;
+    test::DataHome m_home;
 };
 
 TEST_F(SoftProofDialogTest, CancelBringsEverythingBack) {

@@ -138,7 +138,7 @@ class OptionsDialogTest : public testing::Test {
                ReadWholeFile(makePreferenceFileName(gPreferenceFile, "DFLT"));
     }
 
-    const test::DataHome m_home;
+    test::DataHome m_home;
     test::AlertList m_alerts;
 };
 
