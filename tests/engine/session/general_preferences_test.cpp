@@ -224,7 +224,7 @@ TEST_F(GeneralPreferences, OfACopyEndWithIt) {
 
 TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
     const std::string text = LoadString(60305);
-    const auto withTooManyFiles = [&] {
+    [[maybe_unused]] const auto withTooManyFiles = [&] {
         rlimit usual;
         getrlimit(RLIMIT_NOFILE, &usual);
         const rlimit none{0, usual.rlim_max};
@@ -242,7 +242,11 @@ TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
         std::filesystem::remove(folder);
         std::filesystem::rename(aside, folder);
     };
-    const std::function<void()> ways[] = {withTooManyFiles, withoutFolder};
+    const std::function<void()> ways[] = {
+#ifndef __SANITIZE_ADDRESS__  // it looks at objects through a pipe, which is a file
+        withTooManyFiles,
+#endif
+        withoutFolder};
     LoadWith("Opt_General", "General_Gamma_R", "1.5");
     const std::string before = makePreferenceFileName(gPreferenceFile, "DFLT");
     for (const auto& loadUnreadable : ways) {
