@@ -18,13 +18,28 @@ std::vector<const SessionAside*> gAside;
 SessionPart::SessionPart(const void* value) { Parts()[value] = this; }
 
 SessionAside::SessionAside() {
-    for (const auto& [value, part] : Parts()) m_values[value] = part->PutAside();
-    gAside.push_back(this);
+    try {
+        for (const auto& [value, part] : Parts()) {
+            std::shared_ptr<void>& own = m_values[value];
+            own = part->PutAside();
+            part->Lend(own.get());
+        }
+        gAside.push_back(this);
+    } catch (...) {
+        BringBack();
+        throw;
+    }
 }
 
 SessionAside::~SessionAside() {
     gAside.pop_back();
-    for (const auto& [value, own] : m_values) Parts().at(value)->BringBack(own.get());
+    BringBack();
+}
+
+void SessionAside::BringBack() {
+    for (const auto& [value, own] : m_values) {
+        if (own) Parts().at(value)->BringBack(own.get());
+    }
 }
 
 void VisitSessionsAside(const std::function<void(const SessionAside&)>& visit) {

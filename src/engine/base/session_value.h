@@ -14,7 +14,9 @@ namespace qm {
 
 class SessionPart {
  public:
+    // A new value takes the place of the person's, which is answered.
     virtual std::shared_ptr<void> PutAside() const = 0;
+    virtual void Lend(const void* own) const = 0;
     virtual void BringBack(void* own) const = 0;
     virtual void Reset() const = 0;
 
@@ -38,11 +40,14 @@ class SessionValue final : public SessionPart {
 
     // Moved, since tools hold on to frames.
     std::shared_ptr<void> PutAside() const override {
-        const auto own = std::make_shared<Value>(std::exchange(m_value, m_make()));
-        if constexpr (std::is_copy_assignable_v<Value>) {
-            if (m_lent == WhileLent::kSame) m_value = *own;
-        }
+        const auto own = std::make_shared<Value>(m_make());
+        std::swap(*own, m_value);
         return own;
+    }
+    void Lend(const void* own) const override {
+        if constexpr (std::is_copy_assignable_v<Value>) {
+            if (m_lent == WhileLent::kSame) m_value = *static_cast<const Value*>(own);
+        }
     }
     void BringBack(void* own) const override { m_value = std::move(*static_cast<Value*>(own)); }
     void Reset() const override { m_value = m_make(); }
@@ -53,8 +58,8 @@ class SessionValue final : public SessionPart {
     Make m_make;
 };
 
-// Puts the whole session aside and brings it back as it was when it ends. They may lie inside each
-// other.
+// Puts the whole session aside and brings it back as it was when it ends, also when there is no
+// memory for that. They may lie inside each other.
 class SessionAside {
  public:
     SessionAside();
@@ -69,6 +74,8 @@ class SessionAside {
     }
 
  private:
+    void BringBack();
+
     std::map<const void*, std::shared_ptr<void>> m_values;
 };
 

@@ -53,9 +53,9 @@ LentSession::LentSession(Visibility visibility)
     : m_person(std::in_place),
       m_windows(TheSessionView()),
       m_view(std::make_unique<LentView>(m_windows)) {
-    if (visibility == kHidden) InstallSessionView(m_view.get());
     FreePreviewBuffers();
     gSessionFile.OpenCopy(m_person->Own(gSessionFile));
+    if (visibility == kHidden) InstallSessionView(m_view.get());
 }
 
 LentSession::~LentSession() {
