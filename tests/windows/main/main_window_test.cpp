@@ -308,6 +308,20 @@ TEST_F(MainWindowTest, KeysReachTheTools) {
     });
 }
 
+// Their rows, buttons and hints stand in three files.
+TEST_F(MainWindowTest, EveryToolHasAPictureAndAHint) {
+    RunSession([](HWND window) {
+        for (const Command& command : GetCommands()) {
+            if (!(command.traits & kIsTool)) continue;
+            const HWND tool = GetDlgItem(window, command.id);
+            ShowWindow(tool, SW_SHOWNOACTIVATE);  // some are offered at times only
+            const auto picture = HBITMAP::FromParam(SendMessage(tool, BM_GETIMAGE));
+            EXPECT_GT(GetBitmapSize(picture).cx, 0) << command.id;
+            EXPECT_NE(test::TipAt(tool, {3, 3}), "") << command.id;
+        }
+    });
+}
+
 TEST_F(MainWindowTest, ToolIconsShowWhatAFrameHas) {
     RunSession([](HWND window) {
         const HWND tool = GetDlgItem(window, 1235);
