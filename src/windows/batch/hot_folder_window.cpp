@@ -31,6 +31,7 @@
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
@@ -286,7 +287,7 @@ void HotFolderWindow::EnableControls() {
     EnableItem(m_window, kStart, !m_server && !m_folders.empty());
     EnableItem(m_window, kStop, m_server.has_value());
     const auto warn = [&](int item, bool isTrue) {
-        ShowWindow(GetDlgItem(m_window, item), isTrue ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, isTrue);
     };
     warn(kArchiveWarning, folder && folder->archiveFolder.empty());
     warn(kNegativeWarning, folder && MakesPositives(*folder));

@@ -25,6 +25,7 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
@@ -58,7 +59,7 @@ class It8CalibrationDialog : public ToolDialog {
 
     void InitTool() override {
         SetItemText(m_window, kIsCamera, LoadString(kCameraTarget));
-        ShowWindow(GetDlgItem(m_window, kIsCamera), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, kIsCamera, gCurrentImage.isDeep);
         ShowStatus(LoadString(m_runsByItself ? kAutomatic : kCheckGrid));
         SetOverlayTool({[this](HDC dc) { m_grid.Draw(dc); }, true});
         if (m_runsByItself) SetTimer(m_window, kStepTimer, 250);

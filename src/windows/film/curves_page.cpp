@@ -18,6 +18,7 @@
 #include "windows/kit/channel_buttons.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/preview_item.h"
@@ -102,8 +103,8 @@ void CurvesPage::ShowButtons() {
     EnableItem(m_window, kSaveAs, m_isEditing && isModified);
     EnableItem(m_window, kSave, m_isEditing && isModified && m_profileId >= kFirstOwnFilm);
     for (const int item : {int{kField}, int{kBar}, int{kFiner}, int{kCoarser}})
-        ShowWindow(GetDlgItem(m_window, item), m_reference ? SW_SHOW : SW_HIDE);
-    ShowWindow(GetDlgItem(m_window, kPickHint), m_isEditing && !m_reference ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, m_reference.has_value());
+    ShowItemUnlessOffscreen(m_window, kPickHint, m_isEditing && !m_reference);
 }
 
 void CurvesPage::SetEditing(bool isEditing) {

@@ -17,6 +17,7 @@
 #include "platform/resources.h"
 #include "windows/kit/channel_buttons.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -154,8 +155,8 @@ void ExpansionPage::Refresh() {
     SetItemString(m_window, kRightLabel, showsLevels ? kHighlightText : kShadowText);
     SetChannelButtons(m_window, {.scheme = kDirection});
     SetItemCheck(m_window, kIsAutomatic, !CurrentFrame().filmMaskByHand);
-    ShowWindow(GetDlgItem(m_window, kIsAutomatic), isDeep ? SW_SHOW : SW_HIDE);
-    ShowWindow(GetDlgItem(m_window, kApply), isDeep ? SW_HIDE : SW_SHOW);
+    ShowItemUnlessOffscreen(m_window, kIsAutomatic, isDeep);
+    ShowItemUnlessOffscreen(m_window, kApply, !isDeep);
     EnableItem(m_window, kApply, m_pairs != m_appliedPairs);
     EnableItem(m_window, kAuto, HasPreview());
     m_sets.ShowCurrent();
@@ -215,7 +216,7 @@ void ExpansionPage::ShowColors() {
     const auto levels = IsDeep() ? MeasureFilmEnds() : std::nullopt;  // of a frame in full view
     for (const int item : {int{kFirstField}, int{kFirstBar}, int{kSecondField}, int{kSecondBar},
                            int{kFiner}, int{kCoarser}}) {
-        ShowWindow(GetDlgItem(m_window, item), levels ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, levels.has_value());
     }
     if (!levels) return;
     const Values values = Present();

@@ -26,6 +26,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/icon_items.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/number_fields.h"
@@ -174,7 +175,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         SetItemCheck(m_window, kMore, shows);
         RECT client;
         GetClientRect(m_window, &client);
-        ShowWindow(GetDlgItem(m_window, kTabs), shows ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, kTabs, shows);
         ResizeItem(m_window, 0, client.right, shows ? m_openHeight : m_closedHeight);
         if (shows) ShowAllOfWindow(m_window);
         ShowPage();
@@ -230,7 +231,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         EnableItem(m_window, kExposure, hasExposure);
         EnableItem(m_window, kExposureSlider, hasExposure);
         for (const int item : {int{kCastRemoval}, int{kTolerance}, int{kToleranceTitle}})
-            ShowWindow(GetDlgItem(m_window, item), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
+            ShowItemUnlessOffscreen(m_window, item, gCurrentImage.isDeep);
         EnableItem(m_window, kTolerance, !CurrentFrame().filmMaskByHand);
         SetItemCheck(m_window, kCastRemoval, CurrentFrame().filmColorCastRemoval != 0);
         m_fields.Show();

@@ -12,6 +12,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_window.h"
+#include "windows/kit/layout_tables.h"
 
 namespace qm {
 namespace {
@@ -114,7 +115,7 @@ void ShowHelpButtons(int dialogId, HWND dialog) {
     for (const HelpButton& button : HelpButtons()) {
         if (button.dialog != dialogId) continue;
         const bool isOffered = HelpFileExists(button.topic.kind, button.topic.key);
-        ShowWindow(GetDlgItem(dialog, button.control), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ShowItemUnlessOffscreen(dialog, button.control, isOffered);
     }
 }
 

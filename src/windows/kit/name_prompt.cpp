@@ -7,6 +7,7 @@
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -75,8 +76,8 @@ class InlineEditBox : public DialogPanelBase {
     static constexpr int kOneLine = 1402, kSeveralLines = 1403, kOk = 1400, kCancel = 1401;
 
     bool OnInitDialog() override {
-        ShowWindow(GetDlgItem(m_window, kOneLine), m_edit == kOneLine ? SW_SHOW : SW_HIDE);
-        ShowWindow(GetDlgItem(m_window, kSeveralLines), m_edit == kOneLine ? SW_HIDE : SW_SHOW);
+        ShowItemUnlessOffscreen(m_window, kOneLine, m_edit == kOneLine);
+        ShowItemUnlessOffscreen(m_window, kSeveralLines, m_edit != kOneLine);
         SetItemText(m_window, m_edit, m_text);
         return true;
     }

@@ -9,6 +9,7 @@
 #include "engine/support/web_services.h"
 #include "platform/controls.h"
 #include "windows/color/profile_combo.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/layout/grid_dialog.h"
 
 namespace qm {
@@ -56,8 +57,8 @@ bool LayoutOptionsPage::OnInitDialog() {
                          FindProfileByName(m_profiles, m_open.prefs.defaultProfile));
     m_softProof.emplace(m_window, kSoftProofPicture, true);
     const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
-    ShowWindow(GetDlgItem(m_window, kWelcomeLabel), hasWelcomePage);
-    ShowWindow(GetDlgItem(m_window, kWelcome), hasWelcomePage);
+    ShowItemUnlessOffscreen(m_window, kWelcomeLabel, hasWelcomePage);
+    ShowItemUnlessOffscreen(m_window, kWelcome, hasWelcomePage);
     return true;
 }
 

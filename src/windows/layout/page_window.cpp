@@ -15,6 +15,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/free_places.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/border_dialog.h"
@@ -147,7 +148,7 @@ void PageWindow::PlaceItems() {
     place(kDownBarItem, {page.right, page.top, page.right + bar, page.bottom});
     place(kAcrossBarItem, {page.left, page.bottom, page.right, page.bottom + bar});
     for (const int item : {kDownBarItem, kAcrossBarItem}) {
-        ShowWindow(GetDlgItem(m_window, item), m_view->IsZoomed() ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, m_view->IsZoomed());
     }
 
     const int top = pixels(kMargin), height = pixels(kStripHeight);

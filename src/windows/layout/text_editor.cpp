@@ -8,6 +8,7 @@
 #include "platform/dialog.h"
 #include "platform/rich_text.h"
 #include "platform/services.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/page_window_items.h"
 #include "windows/print/page_drawing.h"
@@ -74,7 +75,7 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
 // The bar stands in their place.
 void TextEditor::ShowPageTabs(bool isShown) {
     for (const int item : {kStripItem, kAddPageItem, kDeletePageItem}) {
-        ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, isShown);
     }
 }
 

@@ -50,7 +50,7 @@ bool TextFormatBar::OnInitDialog() {
     const bool isForMany = m_choices.receivers != TextReceivers::kEditedFrame;
     if (isForMany) ComboSelect(m_window, kReceivers, static_cast<int>(m_choices.receivers));
     for (const int item : {kReceivers, kReceiversLabel}) {
-        ShowWindow(GetDlgItem(m_window, item), isForMany ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, isForMany);
     }
     for (const int item : {kField, kBelow, kAbove}) {
         EnableItem(m_window, item, !m_choices.isTextFrame);

@@ -6,6 +6,7 @@
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/trash.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/light_table_items.h"
@@ -22,7 +23,7 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
         std::move(*request),
         CardImporter::Reports{.progress = Posting(&LightTableWindow::TakeImportProgress),
                               .finished = Posting(&LightTableWindow::ImportEnded)});
-    ShowWindow(GetDlgItem(m_window, kCancelImport), SW_SHOWNOACTIVATE);
+    ShowItemUnlessOffscreen(m_window, kCancelImport, true);
     LayOut();
 }
 
@@ -39,7 +40,7 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
     constexpr int kWarning = 500, kNotCopied = 62601;
     m_importer = nullptr;
     m_importProgress = {};
-    ShowWindow(GetDlgItem(m_window, kCancelImport), SW_HIDE);
+    ShowItemUnlessOffscreen(m_window, kCancelImport, false);
     LayOut();
     std::vector<std::string> arrived;
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);

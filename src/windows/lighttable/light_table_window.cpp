@@ -22,6 +22,7 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
@@ -332,7 +333,7 @@ void LightTableWindow::SelectSidePage(SidePage page) {
     SendDlgItemMessage(m_window, kSideTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page) - 1);
     const auto show = [&](std::initializer_list<int> items, bool isShown) {
         for (const int item : items) {
-            ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+            ShowItemUnlessOffscreen(m_window, item, isShown);
         }
     };
     const bool isPresets = page == SidePage::kPresets;
@@ -688,7 +689,7 @@ void LightTableWindow::ShowProgress() {
                                         : kReadingOverview;
     if (isCopying) SetHelpLine("");  // ends the news
     SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : LatestNews());
-    ShowWindow(GetDlgItem(m_window, kStatusProgress), total > 0 ? SW_SHOWNOACTIVATE : SW_HIDE);
+    ShowItemUnlessOffscreen(m_window, kStatusProgress, total > 0);
     if (total == 0) return;
     constexpr int kSteps = 1000;
     SendDlgItemMessage(m_window, kStatusProgress, PBM_SETRANGE32, 0, intptr_t{kSteps});

@@ -11,6 +11,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/album_dialogs.h"
 #include "windows/lighttable/picture_sources.h"
@@ -108,7 +109,7 @@ void SearchDialog::ShowState() {
     if (!m_window) return;
     SetItemTextIfChanged(m_window, kFolder, CompactPathForItem(m_window, kFolder, m_folder));
     SetItemString(m_window, kSearch, m_isSearching ? kAbortText : kSearchText);
-    ShowWindow(GetDlgItem(m_window, kBusy), m_isSearching ? SW_SHOWNOACTIVATE : SW_HIDE);
+    ShowItemUnlessOffscreen(m_window, kBusy, m_isSearching);
     SendDlgItemMessage(m_window, kBusy, PBM_SETRANGE32, 0, intptr_t{0});
     EnableItem(m_window, kChooseFolder, !m_isSearching);
 }

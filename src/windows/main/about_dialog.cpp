@@ -8,6 +8,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/splash.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/product_info.h"
@@ -94,9 +95,9 @@ class AboutDialog : public ShortDialog {
     bool OnInitDialog() override {
         ShowProgramName(m_window);
         const int offersWeb = m_hasButtons && HasWebServices() ? SW_SHOW : SW_HIDE;
-        ShowWindow(GetDlgItem(m_window, kCredits), m_hasButtons ? SW_SHOW : SW_HIDE);
-        ShowWindow(GetDlgItem(m_window, kWebUpdate), offersWeb);
-        ShowWindow(GetDlgItem(m_window, kProductInfo), offersWeb);
+        ShowItemUnlessOffscreen(m_window, kCredits, m_hasButtons);
+        ShowItemUnlessOffscreen(m_window, kWebUpdate, offersWeb);
+        ShowItemUnlessOffscreen(m_window, kProductInfo, offersWeb);
         SetFocus(GetDlgItem(m_window, IDOK));
         return false;  // keeps that focus
     }

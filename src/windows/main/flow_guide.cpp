@@ -17,6 +17,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
@@ -215,11 +216,11 @@ void FlowGuideWindow::ShowState() {
     const bool isRunning = m_state == State::kRunning || m_state == State::kPaused;
     for (int step = 1; step <= kFlowGuideSteps; ++step) {
         const int button = ItemsOf(step).button;
-        ShowWindow(GetDlgItem(m_window, button), m_prefs.IsOn(step) ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, button, m_prefs.IsOn(step));
         EnableItem(m_window, button, IsUseful(step));
         SetItemCheck(m_window, button, step == m_prefs.currentStep);
     }
-    ShowWindow(GetDlgItem(m_window, kHelpText), m_prefs.showHelp ? SW_SHOWNOACTIVATE : SW_HIDE);
+    ShowItemUnlessOffscreen(m_window, kHelpText, m_prefs.showHelp);
     SetItemTextIfChanged(m_window, kHelpText, LoadString(ItemsOf(m_prefs.currentStep).helpText));
     FitHeight();
     EnableItem(m_window, kStart, !isRunning);

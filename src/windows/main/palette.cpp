@@ -387,7 +387,7 @@ void ControlPalette::ShowModes() {
         return tool.top;
     };
     const int top = topOfTools();
-    for (const int item : {kModeLabel, kModeList}) ShowWindow(GetDlgItem(m_window, item), SW_HIDE);
+    for (const int item : {kModeLabel, kModeList}) ShowItemUnlessOffscreen(m_window, item, false);
     const SIZE size = SizeOf(m_window);
     ResizeItem(m_window, 0, size.cx, size.cy - (top - topOfTools()));
 }
@@ -411,7 +411,7 @@ void ControlPalette::ToggleCollapse() {
         GrowAboveButtons(m_collapsedBy);
         m_collapsedBy = 0;
     }
-    ShowWindow(GetDlgItem(m_window, kTabs), isCollapsing ? SW_HIDE : SW_SHOW);
+    ShowItemUnlessOffscreen(m_window, kTabs, !isCollapsing);
     ShowChosenPage();
     PlacePictureSettings();
     SetButtonImageIfChanged(m_window, kCollapse,

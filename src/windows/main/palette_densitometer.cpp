@@ -21,6 +21,7 @@
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/main_dialog.h"
@@ -114,7 +115,7 @@ void DensitometerPage::LayoutReadouts() {
         const bool isShown =
             i == kTotal ? model == ColorModel::kCmyk : static_cast<int>(i) < CountChannels(model);
         for (int item : {kRows[i].label, kRows[i].before, kRows[i].after}) {
-            ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+            ShowItemUnlessOffscreen(m_window, item, isShown);
         }
         if (i < kTotal) SetItemTextIfChanged(m_window, kRows[i].label, labels[i]);
         InvalidateItem(m_window, kRows[i].label);
@@ -123,8 +124,7 @@ void DensitometerPage::LayoutReadouts() {
 
 void DensitometerPage::ShowInkPreview() {
     constexpr int kOn = 323, kOff = 1093;
-    ShowWindow(GetDlgItem(m_window, kInkPreview),
-               HasOutputProfile(gGeneralSettings) ? SW_SHOWNOACTIVATE : SW_HIDE);
+    ShowItemUnlessOffscreen(m_window, kInkPreview, HasOutputProfile(gGeneralSettings));
     ShowSwitch(m_window, kInkPreview, GetPreviewColors().simulatesOutput, LoadBitmap(kOn),
                LoadBitmap(kOff));
 }
@@ -173,8 +173,7 @@ void DensitometerPage::ShowReadings() {
         printed.bottom = (right.top + right.bottom) / 2;
         DrawColorSwatch(m_window, kSwatch, printed, ToColor(second.printed));
     }
-    ShowWindow(GetDlgItem(m_window, kGamutWarning),
-               second.isOutOfGamut ? SW_SHOWNOACTIVATE : SW_HIDE);
+    ShowItemUnlessOffscreen(m_window, kGamutWarning, second.isOutOfGamut);
 }
 
 // --- The picture ----------------------------------------------------------------------------

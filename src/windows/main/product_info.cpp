@@ -9,6 +9,7 @@
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 
@@ -31,7 +32,7 @@ class ProductInfoDialog : public DialogPanelBase {
 
     bool OnInitDialog() override {
         SetItemText(m_window, kVersion, GetVersionString());
-        ShowWindow(GetDlgItem(m_window, kReminder), m_comesAgain ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, kReminder, m_comesAgain);
         // Who presses Enter doesn't go online.
         SetFocus(GetDlgItem(m_window, kClose));
         return false;

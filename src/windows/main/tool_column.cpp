@@ -20,6 +20,7 @@
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/basic_mode.h"
@@ -131,8 +132,7 @@ void LayoutToolIcons() {
     const std::vector<int> offered = OfferedTools();
     for (const Command& command : GetCommands()) {
         const bool isOffered = std::ranges::find(offered, command.id) != offered.end();
-        if (command.traits & kIsTool)
-            ShowWindow(GetDlgItem(window, command.id), isOffered ? SW_SHOWNOACTIVATE : SW_HIDE);
+        if (command.traits & kIsTool) ShowItemUnlessOffscreen(window, command.id, isOffered);
     }
     int place = 0;
     for (const int tool : offered) {
@@ -174,10 +174,8 @@ void RefreshToolIcons() {
             SetButtonImageIfChanged(window, command.id, LoadBitmap(command.picture()));
     }
     const FrameSettings& frame = CurrentFrame();
-    ShowWindow(GetDlgItem(window, kDustValuesCommand),
-               HasDustValues(frame) && !IsBasicMode() ? SW_SHOWNOACTIVATE : SW_HIDE);
-    ShowWindow(GetDlgItem(window, kAdjustedMark),
-               AreColorsAdjusted(frame) ? SW_SHOWNOACTIVATE : SW_HIDE);
+    ShowItemUnlessOffscreen(window, kDustValuesCommand, HasDustValues(frame) && !IsBasicMode());
+    ShowItemUnlessOffscreen(window, kAdjustedMark, AreColorsAdjusted(frame));
 }
 
 bool IsOnRightHalf(int tool) {

@@ -14,6 +14,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/kit/window_places.h"
 
@@ -217,7 +218,7 @@ class ConfirmPrintingDialog : public DialogPanelBase {
 
     bool OnInitDialog() override {
         if (!m_dontAskAgain) {
-            ShowWindow(GetDlgItem(m_window, kDontAsk), SW_HIDE);
+            ShowItemUnlessOffscreen(m_window, kDontAsk, false);
         } else {
             SetItemCheck(m_window, kDontAsk, *m_dontAskAgain);
         }

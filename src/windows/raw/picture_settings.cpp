@@ -27,6 +27,7 @@
 #include "windows/kit/drawing.h"
 #include "windows/kit/histogram.h"
 #include "windows/kit/icon_items.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
@@ -305,7 +306,7 @@ void PictureSettingsPanel::ShowTab(int tab) {
         ++index;
     }
     const auto show = [this](int item, bool isShown) {
-        ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, item, isShown);
     };
     show(kHistogramMode, tab == kStandardTab);
     show(kPresets, m_isRaw && tab != kNavigatorTab);

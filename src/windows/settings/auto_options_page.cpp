@@ -4,6 +4,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/batch/jobs/job_editing.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/settings/middle_factor_dialog.h"
 #include "windows/settings/options_page.h"
 
@@ -67,8 +68,8 @@ class AutoOptionsPage : public OptionsPage {
         m_notForJobs = {1142, 1129, 1277, 1153, 1152, 1278, 1143, 1130, 1144, 1131, kMiddleFactors};
         // An entry is adjusted when its job runs.
         m_switches.push_back(SwitchFor(kAdjustsEntry, &Settings::autoWithADF));
-        ShowWindow(GetDlgItem(m_window, kAdjustsEntry), IsEditingJobEntry() ? SW_SHOW : SW_HIDE);
-        ShowWindow(GetDlgItem(m_window, kSetsSaturation), IsEditingJobEntry() ? SW_HIDE : SW_SHOW);
+        ShowItemUnlessOffscreen(m_window, kAdjustsEntry, IsEditingJobEntry());
+        ShowItemUnlessOffscreen(m_window, kSetsSaturation, !IsEditingJobEntry());
     }
 
     void OnButton(int control) override {

@@ -16,6 +16,7 @@
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/pick_color.h"
 #include "windows/kit/preset_lists.h"
@@ -128,11 +129,11 @@ class GeneralOptionsPage : public OptionsPage {
                         kQFactor,    kSoftMask, kReopen, kOpenLightTable, kLaunchViewer};
 
         if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
-        ShowWindow(GetDlgItem(m_window, kGammaForHdr), gCurrentImage.isDeep ? SW_SHOW : SW_HIDE);
-        ShowWindow(GetDlgItem(m_window, kLaunchViewer), IsOwnHostApplication() ? SW_SHOW : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, kGammaForHdr, gCurrentImage.isDeep);
+        ShowItemUnlessOffscreen(m_window, kLaunchViewer, IsOwnHostApplication());
         const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
-        ShowWindow(GetDlgItem(m_window, kWelcomeLabel), hasWelcomePage);
-        ShowWindow(GetDlgItem(m_window, kWelcome), hasWelcomePage);
+        ShowItemUnlessOffscreen(m_window, kWelcomeLabel, hasWelcomePage);
+        ShowItemUnlessOffscreen(m_window, kWelcome, hasWelcomePage);
     }
 
     void FillList(int combo, int firstText, int lastText) {

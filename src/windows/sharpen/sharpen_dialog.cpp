@@ -28,6 +28,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
@@ -260,8 +261,7 @@ class SharpenDialog : public ToolDialog {
     }
 
     void ShowItems(std::initializer_list<int> items, bool show) {
-        for (const int item : items)
-            ShowWindow(GetDlgItem(m_window, item), show ? SW_SHOW : SW_HIDE);
+        for (const int item : items) ShowItemUnlessOffscreen(m_window, item, show);
     }
 
     // Shows the groups and values that belong to the filter, when others are seen.

@@ -19,6 +19,7 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tool_dialog.h"
@@ -94,7 +95,7 @@ class PipettePage : public DialogPanelBase {
             const bool isShown = static_cast<int>(i) < CountValueLines();
             const auto [label, before, reference, after] = kRows[i];
             for (const int item : {label, before, reference, after})
-                ShowWindow(GetDlgItem(m_window, item), isShown ? SW_SHOWNOACTIVATE : SW_HIDE);
+                ShowItemUnlessOffscreen(m_window, item, isShown);
             SetItemTextIfChanged(m_window, label, i == kTotal ? "\u2211" : labels[i]);
         }
     }
@@ -133,8 +134,7 @@ class PipettePage : public DialogPanelBase {
         DrawColorSwatch(m_window, kSwatch, last, ToColor(after));
         last.bottom /= 2;
         if (result.isOutOfGamut) DrawColorSwatch(m_window, kSwatch, last, ToColor(result.printed));
-        ShowWindow(GetDlgItem(m_window, kGamutWarning),
-                   result.isOutOfGamut ? SW_SHOWNOACTIVATE : SW_HIDE);
+        ShowItemUnlessOffscreen(m_window, kGamutWarning, result.isOutOfGamut);
     }
 
     void ChooseModel(ColorModel model) {

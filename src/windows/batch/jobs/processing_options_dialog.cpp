@@ -10,6 +10,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/tone/motive_dialog.h"
 
@@ -57,7 +58,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         if (m_kind == AddedKind::kEditedPictures) {
             SetItemText(m_window, kNotice,
                         FillText(LoadString(kWorkStaysBehind), {LoadString(kAddAllFrames)}));
-            ShowWindow(GetDlgItem(m_window, kNotice), SW_SHOW);
+            ShowItemUnlessOffscreen(m_window, kNotice, true);
         }
         return true;
     }
