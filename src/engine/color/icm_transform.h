@@ -21,9 +21,6 @@ enum ColorResult : int16_t {
     kProfileNotOpened = -176,
 };
 
-// Colour management is linked in, so it is there on every machine.
-inline bool IsIcmAvailable() { return true; }
-
 enum RenderingIntent : int32_t {
     kPerceptual = 0,
     kRelativeColorimetric = 1,

@@ -1,7 +1,6 @@
 #include "windows/kit/dialog_window.h"
 
 #include "engine/base/geometry/rects.h"
-#include "platform/resources.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/layout_tables.h"
@@ -14,21 +13,13 @@ int DialogWindow::RunModal() {
     return Run() ? m_result : -1;
 }
 
-void DialogWindow::SetBounds(const RECT& bounds) {
-    m_bounds = bounds;
-    if (m_window) PlaceWindow();
-}
-
 void DialogWindow::PlaceWindow() {
-    if (!m_bounds) return CenterWindowOnWindow(m_window, m_owner), void();
-    const int width = GetRectWidth(*m_bounds), height = GetRectHeight(*m_bounds);
-    SetWindowPos(m_window, nullptr, m_bounds->left, m_bounds->top, width, height,
-                 SWP_NOZORDER | (width > 0 && height > 0 ? 0 : SWP_NOSIZE));
+    if (!m_place) return CenterWindowOnWindow(m_window, m_owner), void();
+    SetWindowPos(m_window, nullptr, m_place->x, m_place->y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
 bool DialogWindow::OnWindowPosChanged(const WINDOWPOS& place) {
-    const SIZE size = m_bounds ? SIZE{GetRectWidth(*m_bounds), GetRectHeight(*m_bounds)} : SIZE{};
-    m_bounds = {place.x, place.y, place.x + size.cx, place.y + size.cy};
+    m_place = {place.x, place.y};
     return true;
 }
 
@@ -44,27 +35,7 @@ bool DialogWindow::OnScroll(int control, int code) {
     return true;
 }
 
-intptr_t DialogWindow::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    if (message != WM_DROPFILES) return 0;
-    OnDropFiles(*reinterpret_cast<const FileDrop*>(lParam));
-    return 1;
-}
-
 void DialogWindow::SetString(int item, int stringId) { SetItemString(m_window, item, stringId); }
-void DialogWindow::SetTitleString(int stringId) { SetWindowText(m_window, LoadString(stringId)); }
-
-void DialogWindow::SetItemImage(int item, int bitmapId) {
-    const HWND control = GetDlgItem(m_window, item);
-    const WindowType type = GetWindowType(control);
-    const bool isStatic = type == WindowType::Static || type == WindowType::Picture;
-    const HBITMAP bitmap = LoadBitmap(bitmapId, true);
-    if (SendMessage(control, isStatic ? STM_GETIMAGE : BM_GETIMAGE) == bitmap.Param()) return;
-    SendMessage(control, isStatic ? STM_SETIMAGE : BM_SETIMAGE, IMAGE_BITMAP, bitmap.Param());
-}
-
-void DialogWindow::FillItemWithColor(int item, COLORREF color) {
-    FillItemRect(m_window, item, nullptr, color);
-}
 
 // --- Links ----------------------------------------------------------------------------------
 
@@ -120,8 +91,8 @@ int LinkDialog::OnDialogCommand(int control, int) {
     return control == IDOK || control == IDCANCEL ? 1 : -1;
 }
 
-intptr_t LinkDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-    if (message != WM_DRAWITEM) return DialogWindow::OnMessage(message, wParam, lParam);
+intptr_t LinkDialog::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
+    if (message != WM_DRAWITEM) return 0;
     const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
     return m_hyperlinks[0].Draw(draw) || m_hyperlinks[1].Draw(draw);
 }

@@ -6,7 +6,6 @@
 #include <optional>
 #include <string>
 
-#include "platform/transfer.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/hyperlink.h"
 
@@ -18,30 +17,20 @@ class DialogWindow : public DialogPanelBase {
 
     // -1 when there is no such template.
     int RunModal();
-    // Where the dialog stands, now and when it is opened the next time.
-    void SetBounds(const RECT& bounds);
 
  protected:
     // 0 or more ends the dialog with this result. Escape and the close box come as IDCANCEL.
     virtual int OnDialogCommand(int /*control*/, int /*notification*/) { return 0; }
-    virtual void UpdateControls() {}
-    virtual void OnDropFiles(const FileDrop& /*drop*/) {}
 
     void SetString(int item, int stringId);
-    void SetTitleString(int stringId);
-    // A picture of the resources on a text, button or check box.
-    void SetItemImage(int item, int bitmapId);
-    void FillItemWithColor(int item, COLORREF color);
 
     void PlaceWindow() override;
-    void OnInitDone() override { UpdateControls(); }
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnCommand(int control, int notification) final;
     bool OnScroll(int control, int code) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
  private:
-    std::optional<RECT> m_bounds;  // with an empty size that of the template
+    std::optional<POINT> m_place;  // where it stood last
     int m_result = 0;
 };
 

@@ -106,8 +106,6 @@ void FitWindowToChildren(HWND window, int margin, bool keepWidth) {
     ResizeItem(window, 0, keepWidth ? client.right : right + margin, bottom + margin);
 }
 
-int CountVisibleChildren(HWND window) { return static_cast<int>(VisibleChildren(window).size()); }
-
 LayoutTable::LayoutTable(std::initializer_list<int> ids)
     : LayoutTable(std::span<const int>(ids.begin(), ids.size())) {}
 

@@ -25,7 +25,6 @@ void CloseGapBelowItem(HWND window, int item);
 // Makes the window end `margin` pixels beyond its lowest and, without `keepWidth`, its rightmost
 // visible control.
 void FitWindowToChildren(HWND window, int margin, bool keepWidth = false);
-int CountVisibleChildren(HWND window);
 
 // --- Layout tables --------------------------------------------------------------------------
 

@@ -63,10 +63,6 @@ RECT PaneControl::GetContentRect() const {
 
 void PaneControl::MoveTo(const RECT& rect) { MoveItemToRect(m_parent, m_itemId, rect); }
 
-void PaneControl::OnResize() { LayoutScrollBars(); }
-
-int PaneControl::GetMinimumExtent() const { return 50 * Scale(); }
-
 void PaneControl::SetVisible(bool isVisible) {
     if (m_isVisible == isVisible) return;
     m_isVisible = isVisible;

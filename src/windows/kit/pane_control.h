@@ -43,9 +43,7 @@ class PaneControl {
     PaneControl& operator=(const PaneControl&) = delete;
 
     HWND GetParentWindow() const { return m_parent; }
-    int GetItemId() const { return m_itemId; }
     HWND Item() const { return m_item; }
-    PaneKind GetKind() const { return m_kind; }
     int Scale() const { return GetWindowScale(m_item); }
 
     // --- Place ---
@@ -53,15 +51,9 @@ class PaneControl {
     virtual RECT GetInnerRect() const;  // inside the border
     RECT GetContentRect() const;        // the same, in the item's own coordinates
     virtual void MoveTo(const RECT& rect);
-    // After the owner has moved the pane: puts the scroll bars beside it.
-    virtual void OnResize();
-    // The least width and height that a window gives the pane.
-    virtual int GetMinimumExtent() const;
 
-    bool IsVisible() const { return m_isVisible; }
     virtual void Show() { SetVisible(true); }  // with the scroll bars
     virtual void Hide() { SetVisible(false); }
-    void ToggleVisible() { m_isVisible ? Hide() : Show(); }
     // False where another window covers the pane.
     bool HitTest(POINT point) const;
 

@@ -134,15 +134,6 @@ bool InvalidateItem(HWND window, int item, int inset, bool erase) {
     return InvalidateRect(target, &rect, erase);
 }
 
-bool RedrawItem(HWND window, int item) {
-    RECT rect;
-    if (!GetItemRect(window, item, &rect)) return false;
-    InvalidateRect(window, &rect);
-    InvalidateRect(ItemOrWindow(window, item));
-    UpdateWindow(ItemOrWindow(window, item));
-    return UpdateWindow(window);
-}
-
 bool IsPointInItem(HWND window, int item, POINT point) {
     RECT rect;
     return GetItemWindowRect(window, item, &rect) && IsPointInRect(point, rect);

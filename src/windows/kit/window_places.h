@@ -37,8 +37,6 @@ void MapRectBetweenWindows(HWND from, HWND to, RECT* rect);
 
 // Asks for a new painting of the item, `inset` pixels smaller on each side.
 bool InvalidateItem(HWND window, int item, int inset = 0, bool erase = false);
-// Paints what lies below the item anew at once.
-bool RedrawItem(HWND window, int item);
 
 bool IsPointInItem(HWND window, int item, POINT screenPoint);
 

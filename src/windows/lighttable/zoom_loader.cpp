@@ -55,10 +55,6 @@ void ZoomLoader::Stop() {
     m_thread = {};  // asks it to stop and waits
 }
 
-void ZoomLoader::Forget(const std::string& path) {
-    if (path == m_path) Stop();
-}
-
 std::shared_ptr<const ZoomImage> ZoomLoader::Get(const std::string& path) const {
     return path == m_path ? m_image : nullptr;
 }

@@ -20,7 +20,6 @@ class ZoomLoader {
     // In place of any other picture. Does nothing for the one that is there or on its way.
     void Load(const std::string& path);
     void Stop();
-    void Forget(const std::string& path);
     // Null until it is ready, and for files that can't be read.
     std::shared_ptr<const ZoomImage> Get(const std::string& path) const;
     // Of the picture that is being read, 0 to 100; -1 when there is none.

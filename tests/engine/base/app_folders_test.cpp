@@ -32,6 +32,8 @@ TEST_F(AppFolders, LieBelowTheUsersDataFolder) {
     const std::string product = m_folder.File("Harrowdel Ravovev/Quillomere/");
     EXPECT_EQ(CreateTemplatesFolder(), product + "Templates/");
     EXPECT_TRUE(IsFolder(product + "Templates"));
+    EXPECT_EQ(CreateProfilesFolder(), product + "Profiles/");
+    EXPECT_TRUE(IsOffCdrom(product));
     EXPECT_EQ(CreateAlbumsFolder(), m_folder.File("albums/Quillomere/Albums/"));
 }
 

@@ -122,6 +122,10 @@ TEST(PolygonKit, DetectedQuadBecomesTheFrame) {
     EXPECT_NEAR(frame.frameRect.width, 2 * std::cos(kTenDegrees) + std::sin(kTenDegrees), 0.05);
     EXPECT_EQ(frame.rotationBaseRect, frame.frameRect);
     EXPECT_FALSE(SetFrameFromQuad(frame, std::span(quad).first(3), preview, false));
+    // The preview needn't begin at the corner of its window.
+    const PreviewGeometry moved = MakePreviewGeometry({50, 20, 650, 420}, {}, 6, 4);
+    EXPECT_EQ(MakeQuadFromFrame(QuadFromRect({1, 1, 2, 1}), moved, false),
+              MakeQuadFromRect({100, 100, 300, 200}));
     // What a mirrored preview shows is turned the other way on the image.
     const PreviewGeometry mirrored = MakePreviewGeometry({0, 0, 600, 400}, {.mirrorX = true}, 6, 4);
     ASSERT_TRUE(SetFrameFromQuad(frame, quad, mirrored, true));

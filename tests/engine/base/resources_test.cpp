@@ -2,25 +2,11 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/icon_file.h"
-#include "engine/base/files/module_resources.h"
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
 
 namespace qm {
 namespace {
-
-TEST(NamedResource, NeedsAWholeNameField) {
-    std::vector<uint8_t> bytes(256);
-    bytes[0] = 'a';
-    const auto empty = ParseNamedResource(bytes);
-    ASSERT_TRUE(empty);
-    EXPECT_EQ(empty->name, "a");
-    EXPECT_TRUE(empty->data.empty());
-    bytes.push_back(7);
-    EXPECT_EQ(ParseNamedResource(bytes)->data, std::vector<uint8_t>{7});
-    EXPECT_FALSE(ParseNamedResource(std::vector<uint8_t>(255)));
-    EXPECT_FALSE(ParseNamedResource(std::vector<uint8_t>(300, 'a')));
-}
 
 std::vector<uint8_t> BitmapHeader(int width, int height, int bitCount, size_t size) {
     std::vector<uint8_t> bytes(size);

@@ -8,6 +8,7 @@
 
 #include "engine/color/bitmap_color_converter.h"
 #include "engine/color/profile_folders.h"
+#include "engine/color/profile_transform.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/standard_profiles.h"
 #include "profile_tools.h"
@@ -139,6 +140,22 @@ TEST(IcmTransform, KeepsTheGreyAxis) {
     }
 }
 
+TEST(IcmTransform, PairsOfProfilesLeadBack) {
+    ProfileTransform pair;
+    EXPECT_FALSE(pair.GetBackwardTransform());
+    pair.SetSource(GetStandardProfile(StandardSpace::kSrgb));
+    pair.SetDestination(GetStandardProfile(StandardSpace::kWideRgb));
+    pair.SetIntent(kRelativeColorimetric);
+    std::array<uint16_t, 3> pixel{10000, 40000, 60000};
+    const Rows<uint16_t> row = InterleavedRows(pixel.data(), 1, 1, 3);
+    ASSERT_TRUE((pair.GetForwardTransform()->TranslateIcmBits<uint16_t, uint16_t>(row, row)));
+    EXPECT_GT(pixel[0], 15000);
+    ASSERT_TRUE((pair.GetBackwardTransform()->TranslateIcmBits<uint16_t, uint16_t>(row, row)));
+    EXPECT_NEAR(pixel[0], 10000, 100);
+    EXPECT_NEAR(pixel[1], 40000, 100);
+    EXPECT_NEAR(pixel[2], 60000, 100);
+}
+
 // Scanners and raw developers deliver linear pictures.
 TEST(IcmTransform, ConvertsFromAnyGamma) {
     const auto makeProfile = [](float gamma) {
@@ -223,6 +240,15 @@ TEST(BitmapColorConverter, ShowsPicturesAndPrints) {
     ASSERT_TRUE(converter.ConvertRows(rows, rows));
     EXPECT_LT(pixels[2], 200);
     for (int i = 3; i < 6; ++i) EXPECT_NEAR(pixels[i], 128, 6);
+
+    // On the way back white becomes that of the paper only when it is asked for.
+    for (const int intent : {kAbsoluteColorimetric, kRelativeColorimetric}) {
+        converter.SetBackwardIntent(intent);
+        ASSERT_TRUE(converter.Build());
+        pixels.fill(255);
+        ASSERT_TRUE(converter.ConvertRows(rows, rows));
+        EXPECT_EQ(pixels[2] < 250, intent == kAbsoluteColorimetric) << int{pixels[2]};
+    }
 
     // A proof on better paper shows that of the process.
     converter.SetDestinationFile(kProfiles + "colord/sRGB.icc");

@@ -154,6 +154,23 @@ TEST(LabConverter, RowsAreIndependent) {
     });
 }
 
+TEST(WorkingSpace, HasBuiltInSets) {
+    WorkingSpace space;
+    for (const int set : {0, 1, 7}) SetWorkingWhitePoint(space, set);
+    for (const int set : {0, 1, 3, 4}) SetWorkingPrimaries(space, set);
+    EXPECT_EQ(space, WorkingSpace());
+    SetWorkingPrimaries(space, 2);
+    EXPECT_NE(space.primaries, WorkingSpace().primaries);
+    float before = 1;
+    for (const int set : {2, 3, 4, 5}) {
+        SetWorkingWhitePoint(space, set);
+        const auto [x, y] = space.white;
+        EXPECT_NEAR(y, -3 * x * x + 2.87 * x - 0.275, 0.0005) << "no daylight: " << set;
+        EXPECT_LT(x, before) << "not bluer than the last: " << set;
+        before = x;
+    }
+}
+
 TEST(WorkingSpace, FollowsTheWorkingProfile) {
     GeneralSettings settings;
     EXPECT_EQ(GetWorkingSpace(settings), WorkingSpace{});

@@ -6,6 +6,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/jpeg_codec.h"
+#include "engine/formats/orientation_tag.h"
 #include "engine/image/packed_bitmap.h"
 #include "picture_files.h"
 #include "platform/base/files.h"
@@ -173,7 +174,7 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         EXPECT_EQ(Text(requests[2].value), std::string("N\0", 2));
         EXPECT_EQ(Text(requests[3].value), std::string("Maker\0", 6));
 
-        EXPECT_TRUE(reader->ResetOrientationTag());
+        EXPECT_TRUE(ResetFileOrientationTag(folder.File(file)));
         EXPECT_TRUE(folder.Run("test \"$(exiftool -s3 -n -Orientation " + file + ")\" = 1"));
     }
 }

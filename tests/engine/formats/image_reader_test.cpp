@@ -279,6 +279,8 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
         const StoredScanRecord& scan = reader.GetStoredScan();
         EXPECT_EQ(scan.sourceResolution, 4000);
         EXPECT_EQ(scan.flags, (std::array<bool, 3>{true, false, true}));
+        reader.UseFullImage();
+        EXPECT_FALSE(reader.IsReducedImage());
     }
 }
 

@@ -43,6 +43,21 @@ TEST(TiffDirectory, WritesTheBytesThatTheFormatAsksFor) {
     EXPECT_EQ(directory.GetTagPosition(kTagArtist), std::nullopt);
 }
 
+TEST(TiffDirectory, WritesOnlyWhatIsSelected) {
+    TiffDirectory directory;
+    directory.SelectAllTags();
+    SetShort(directory, kTagOrientation, 6);
+    directory.SetTagText(kTagSoftware, "abcd");
+    EXPECT_EQ(directory.DeselectTag(kTagSoftware), kTiffDone);
+    EXPECT_EQ(directory.DeselectTag(kTagSoftware), kTiffNotFound);
+    std::vector<uint8_t> out;
+    ASSERT_TRUE(directory.WriteTiff(out));
+    TiffDirectory copy;
+    ASSERT_EQ(copy.Read(MakeMemorySource(out), 0), kTiffDone);
+    EXPECT_TRUE(copy.HasTag(kTagOrientation));
+    EXPECT_FALSE(copy.HasTag(kTagSoftware));
+}
+
 TEST(TiffDirectory, ReadsBackWhatItWroteInBothByteOrdersAndAnyPlace) {
     for (const std::endian order : {std::endian::little, std::endian::big}) {
         TiffDirectory directory;

@@ -95,6 +95,8 @@ TEST(Orientation, TurnsStepByStepAndWrapsRound) {
     EXPECT_TRUE(TogglePreviewMirrorH());
     EXPECT_EQ(AdvancePreviewRotation(), 1);
     EXPECT_EQ(CurrentOrientation(), (Orientation{false, true, true}));
+    EXPECT_FALSE(OrientationMirrorsX());
+    EXPECT_TRUE(OrientationMirrorsY());
     EXPECT_FALSE(TogglePreviewMirrorH());
     for (const int expected : {2, 3, 0}) EXPECT_EQ(AdvancePreviewRotation(), expected);
     EXPECT_TRUE(CurrentOrientation().IsIdentity());

@@ -11,8 +11,9 @@ class Recorder : public ProgressSink {
  public:
     Recorder() : m_previous(InstallProgressSink(this)) {}
     ~Recorder() override { InstallProgressSink(m_previous); }
-    void ShowLevel(const ProgressLevel* level, const std::string&, uintptr_t) override {
+    void ShowLevel(const ProgressLevel* level, const std::string& text, uintptr_t) override {
         open = level != nullptr;
+        lastText = text;
     }
     void ShowFraction(double fraction, const std::string& counter) override {
         fractions.push_back(fraction);
@@ -26,6 +27,7 @@ class Recorder : public ProgressSink {
     bool cancel = false;
     std::vector<double> fractions;
     std::string lastCounter;
+    std::string lastText;
 
  private:
     ProgressSink* m_previous;
@@ -40,6 +42,20 @@ TEST(Progress, ShowsOnlyStepsOfMoreThanOnePercent) {
     EXPECT_EQ(sink.lastCounter, "#2/5");
     // 10, 21, 32, ... 1000 per mille: the change must be greater than 1000 / 100.
     EXPECT_EQ(sink.fractions.size(), 91u);
+}
+
+TEST(Progress, OtherTextsBelongToTheLevelInWork) {
+    Recorder sink;
+    SetProgressText("nothing is open");
+    EXPECT_FALSE(sink.open);
+    BeginProgress(false, 16028);
+    const std::string outer = sink.lastText;
+    BeginProgress(false, 16028);
+    SetProgressText("IMG_1.NEF");
+    EXPECT_EQ(sink.lastText, "IMG_1.NEF");
+    EndProgress();
+    EXPECT_EQ(sink.lastText, outer);
+    EndProgress();
 }
 
 TEST(Progress, CancelEndsOnlyALevelThatAllowsIt) {

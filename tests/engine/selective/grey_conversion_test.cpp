@@ -7,6 +7,18 @@
 namespace qm {
 namespace {
 
+TEST(GreyConversion, TheSessionHasTheOnePreparedLast) {
+    gGreyConversionSettings = {};
+    PrepareGreyConversion();
+    EXPECT_FALSE(IsGreyConversionActive());
+    gGreyConversionSettings.mode = kWeightedGrey;
+    EXPECT_FALSE(IsGreyConversionActive());
+    PrepareGreyConversion();
+    EXPECT_TRUE(IsGreyConversionActive());
+    gGreyConversionSettings = {};
+    PrepareGreyConversion();
+}
+
 TEST(GreyConversion, WorkedValues) {
     GreyConversionSettings plain;  // six colours, but an empty table
     GreyConversionSettings weighted;

@@ -249,6 +249,8 @@ TEST(RecordStore, KeepsStringLists) {
     EXPECT_EQ(name, "numbers");
     EXPECT_EQ(GetStringListItem(file, 128, 3), "three");
     EXPECT_EQ(GetStringListItem(file, 128, 4), std::nullopt);
+    EXPECT_TRUE(StringListFromStringTable(file, 1732, 130));  // "All Profiles (*.icc;*.icm)"
+    EXPECT_EQ(GetStringListItem(file, 130, 2), "*.icm)");
 
     EXPECT_TRUE(WriteStringList(file, 129, std::vector<std::string>{"two", "one"}, ""));
     EXPECT_TRUE(MergeStringLists(file, 128, file, 129));

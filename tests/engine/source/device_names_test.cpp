@@ -39,5 +39,22 @@ TEST(OriginalKind, HasRecordTypesOfItsOwn) {
     EXPECT_EQ(GetFrameListType(kind), MakeFourCharCode("Ffr0"));
 }
 
+TEST(OriginalKind, HasAnExtentOfItsOwn) {
+    const OriginalExtents extents{{210, 297}, {60, 120}, {{24, 36}, {100, 125}}};
+    const struct {
+        OriginalKind kind;
+        SIZE extent;
+    } cases[] = {{{false, false, 0}, {210, 297}},
+                 {{true, false, 1}, {60, 120}},
+                 {{true, true, -1}, {24, 36}},
+                 {{false, true, 1}, {100, 125}},
+                 {{false, true, 2}, {0, 0}}};
+    for (const auto& [kind, extent] : cases) {
+        const SIZE found = GetOriginalExtent(kind, extents);
+        EXPECT_EQ(found.cx, extent.cx);
+        EXPECT_EQ(found.cy, extent.cy);
+    }
+}
+
 }  // namespace
 }  // namespace qm

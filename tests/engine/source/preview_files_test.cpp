@@ -37,5 +37,33 @@ TEST(PreviewFiles, ClearingSparesTheOtherSort) {
     for (const auto& path : zooms) EXPECT_FALSE(std::ifstream(path)) << path;
 }
 
+TEST(PreviewFiles, GoWithTheCurrentPictureOrWithAll) {
+    const test::DataHome home;
+    const std::string folder = CreatePreviewsFolder().value();
+    gSourceList.entries.assign(3, {});
+    std::vector<std::string> previews;
+    std::vector<std::string> zooms;
+    for (int16_t i = 0; i < 3; ++i) {
+        SourceListEntry& entry = gSourceList.entries[i];
+        entry.index = gSourceList.currentIndex = i;
+        entry.product = "picture" + std::to_string(i);
+        const std::string device = GetCurrentDeviceName();
+        previews.push_back(folder + GetPreviewTempFileName(device, CurrentFileNameMode()));
+        zooms.push_back(folder + GetZoomTempFileName(device, CurrentFileNameMode()));
+    }
+    for (const auto& paths : {previews, zooms})
+        for (const auto& path : paths) std::ofstream(path).put('x');
+    const auto isThere = [](const std::string& path) { return bool{std::ifstream(path)}; };
+    DeleteZoomFile();  // of the last one
+    EXPECT_TRUE(isThere(previews[2]));
+    EXPECT_FALSE(isThere(zooms[2]));
+    SourceDeleteAllSourcePreviews(true, false);
+    EXPECT_TRUE(isThere(previews[0]));  // no picture
+    EXPECT_FALSE(isThere(previews[1]) || isThere(previews[2]));
+    EXPECT_TRUE(isThere(zooms[1]));
+    EXPECT_EQ(gSourceList.currentIndex, 2);
+    gSourceList = {};
+}
+
 }  // namespace
 }  // namespace qm

@@ -116,6 +116,16 @@ TEST_P(MaskToolsTest, FollowsLassoAndBrush) {
     EXPECT_FALSE(Mask(*stroke).Contains(296, 297));  // it is round
 }
 
+TEST_P(MaskToolsTest, WorkUntilTheirMaskHasAName) {
+    Script({{100, 100}, {200, 200}});
+    test::WhenModal([](HWND question) {
+        EXPECT_TRUE(IsMaskToolActive());
+        SendMessage(question, WM_COMMAND, IDCANCEL);
+    });
+    EXPECT_FALSE(RunMaskSelectionTool(MaskTool::kRectangle, true, kMaskType, ""));
+    EXPECT_FALSE(IsMaskToolActive());
+}
+
 TEST_P(MaskToolsTest, ClickedCornersMakeAPolygon) {
     std::vector<test::Input> script;
     const auto add = [&](POINT point, std::vector<int> keys) {

@@ -74,6 +74,9 @@ TEST_F(AlertDialogsTest, MessagesAreBoxesOfTheDesktop) {
     test::AnswerAlert(IDNO);
     EXPECT_EQ(ShowAlert(100, 162, true), kAlertNo);
     EXPECT_EQ(ShowAlert(100, 162), kAlertOk);
+    constexpr int kNoText = 9999999;
+    EXPECT_EQ(ShowAlertFromStrings(100, 162, 0, kNoText, 100), kAlertOk);
+    EXPECT_EQ(test::LastAlert(), LoadString(162) + LoadString(100));
 }
 
 TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {

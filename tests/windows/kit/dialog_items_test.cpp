@@ -6,6 +6,7 @@
 #include "platform/services.h"
 #include "platform/test.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/free_places.h"
 #include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
@@ -20,6 +21,7 @@ dialog 90102 "Items"
   combo 20
   slider 30
   list 40 several
+  text 50 "" w=100
 )";
 
 class DialogItemsTest : public testing::Test {
@@ -97,6 +99,27 @@ TEST_F(DialogItemsTest, CombosCountFromOne) {
     EXPECT_FALSE(ComboSelectByItemData(m_dialog, 20, 42));
     EXPECT_TRUE(ComboEnableItemByData(m_dialog, 20, 42, true));
     EXPECT_TRUE(ComboSelectByItemData(m_dialog, 20, 42));
+    EXPECT_EQ(InsertStringResourceInCombo(m_dialog, 20, 1, 100), 1);
+    EXPECT_EQ(InsertStringResourceInCombo(m_dialog, 20, 0, 9999999), -1);
+    EXPECT_EQ(ComboGetItemText(m_dialog, 20, 2), "Error");
+    EXPECT_EQ(ComboGetCount(m_dialog, 20), 3);
+}
+
+TEST_F(DialogItemsTest, TextsGetTheWidthThatTheyNeed) {
+    const HWND text = GetDlgItem(m_dialog, 50);
+    RECT before, after;
+    GetItemRect(m_dialog, 50, &before);
+    SetItemText(m_dialog, 50, "mmmmmmmmmm");
+    ASSERT_TRUE(FitItemWidthToText(m_dialog, 50));
+    GetItemRect(m_dialog, 50, &after);
+    const int width = after.right - after.left;
+    EXPECT_EQ(after, (RECT{before.left, before.top, before.left + width, before.bottom}));
+    EXPECT_EQ(CompactPathForItem(m_dialog, 50, GetWindowText(text)), "mmmmmmmmmm");
+    SetItemText(m_dialog, 50, "mmmmm");
+    FitItemWidthToText(m_dialog, 50);
+    GetItemRect(m_dialog, 50, &after);
+    EXPECT_NEAR(2 * (after.right - after.left), width, 2);
+    EXPECT_FALSE(FitItemWidthToText(m_dialog, 999));
 }
 
 TEST_F(DialogItemsTest, HiddenControlsStandFarToTheRight) {
@@ -107,6 +130,13 @@ TEST_F(DialogItemsTest, HiddenControlsStandFarToTheRight) {
     EXPECT_EQ(table.Collapse(10), row);
     table.Apply(m_dialog);
     EXPECT_TRUE(IsItemOffscreen(GetDlgItem(m_dialog, 10)));
+    ShowWindow(m_dialog, SW_SHOW);
+    for (const int item : {10, 11}) {
+        ShowItemUnlessOffscreen(m_dialog, item, false);
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(m_dialog, item)));
+        ShowItemUnlessOffscreen(m_dialog, item, true);
+        EXPECT_EQ(IsWindowVisible(GetDlgItem(m_dialog, item)), item == 11);
+    }
     RECT rect;
     GetItemRect(m_dialog, 11, &rect);
     EXPECT_EQ(rect.top, second.top - row);
@@ -124,6 +154,7 @@ TEST_F(DialogItemsTest, WindowsFitTheirVisibleControls) {
     RECT before, after;
     GetClientRect(m_dialog, &before);
     HideItemOffscreen(GetDlgItem(m_dialog, 40));
+    HideItemOffscreen(GetDlgItem(m_dialog, 50));
     FitWindowToChildren(m_dialog, 10, true);
     GetClientRect(m_dialog, &after);
     RECT slider;

@@ -4,9 +4,11 @@
 
 #include <cstring>
 
+#include "engine/base/geometry/rects.h"
 #include "engine/image/orientation.h"
 #include "engine/source/preview_orientation.h"
 #include "platform/dialog.h"
+#include "platform/resources.h"
 #include "platform/test.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/menu_buttons.h"
@@ -69,6 +71,67 @@ TEST_F(DrawingTest, MasksLetThePictureBelowThrough) {
     DeleteObject(mask);
 }
 
+TEST_F(DrawingTest, SunkenFramesHaveTheirShadowAtTheLeftTop) {
+    FillItemRect(m_dialog, 10, nullptr, kRed);
+    DrawSunkenRect(m_dialog, 10, {2, 3, 12, 9});
+    const COLORREF shadow = GetSysColor(COLOR_BTNSHADOW), light = GetSysColor(COLOR_BTNHIGHLIGHT);
+    const struct {
+        int x, y;
+        COLORREF color;
+    } places[] = {{2, 5, shadow}, {6, 3, shadow}, {11, 5, light}, {6, 8, light},
+                  {1, 5, kRed},   {6, 5, kRed},   {12, 5, kRed},  {6, 9, kRed}};
+    for (const auto& [x, y, color] : places) EXPECT_EQ(At(10, x, y), color) << x << ", " << y;
+}
+
+TEST_F(DrawingTest, TransparentBitmapsLeaveOutTheirKeyColour) {
+    const HBITMAP picture = CreateBitmap(2, 1);
+    GetBitmapPixels(picture).rows[0] = 0xFF0000;
+    GetBitmapPixels(picture).rows[1] = 0x00FF00;
+    AlphaBlendBitmap(DrawingContext(GetDlgItem(m_dialog, 10)), picture, {4, 2}, 128, 0x00FF00);
+    EXPECT_EQ(GetRValue(At(10, 4, 2)), 255);
+    EXPECT_NEAR(GetGValue(At(10, 4, 2)), 127, 1);
+    EXPECT_EQ(At(10, 5, 2), kWhite);
+    DeleteObject(picture);
+}
+
+TEST_F(DrawingTest, BitmapsFillAVisibleItem) {
+    constexpr int kPicture = 246;  // 16 x 16, transparent at its edges
+    const auto drawn = [this] {
+        RECT area;
+        DrawStretchedBitmapResource(m_dialog, 10, kPicture);
+        for (int y = 0; y < 20; ++y)
+            for (int x = 0; x < 30; ++x) {
+                if (At(10, x, y) != kWhite) area = JoinRects(area, {x, y, x + 1, y + 1});
+            }
+        return area;
+    };
+    EXPECT_EQ(drawn(), RECT());
+    ShowWindow(m_dialog, SW_SHOW);
+    test::Pump();
+    const RECT area = drawn();
+    EXPECT_GT(area.right - area.left, 18);
+    EXPECT_GT(area.bottom - area.top, 10);
+}
+
+TEST_F(DrawingTest, ItemsHaveVariantsOfTheWindowsFont) {
+    const auto fontOf = [this](int item) {
+        LOGFONT font;
+        GetLogFont(HFONT::FromParam(SendMessage(GetDlgItem(m_dialog, item), WM_GETFONT)), &font);
+        return font;
+    };
+    const LOGFONT plain = fontOf(12);
+    const HFONT bold = CreateItemFont(m_dialog, 12, {.bold = true});
+    EXPECT_EQ(fontOf(12).lfWeight, 700);
+    EXPECT_EQ(fontOf(12).lfHeight, plain.lfHeight);
+    EXPECT_EQ(fontOf(12).lfFaceName, plain.lfFaceName);
+    const HFONT large = CreateItemFont(m_dialog, 12, {.points = 36, .italic = true});
+    EXPECT_LT(fontOf(12).lfWeight, 700);
+    EXPECT_TRUE(fontOf(12).lfItalic);
+    EXPECT_EQ(fontOf(12).lfHeight, -GetDeviceCaps(DrawingContext(m_dialog), LOGPIXELSY) / 2);
+    DeleteObject(bold);
+    DeleteObject(large);
+}
+
 TEST_F(DrawingTest, BitmapsOfThePreviewAreTurnedAsThePersonChose) {
     const PackedDib dib = Marked(20, 30);
     DrawDib(dib, m_dialog, 10, true);
@@ -100,7 +163,12 @@ TEST_F(DrawingTest, MenuButtonsRememberWhatWasChosen) {
     test::AnswerMenu(0);
     EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
     EXPECT_EQ(GetMenuButtonSelection(m_dialog, 12), 300);
+    SetMenuButtonSelection(m_dialog, 12, 301);
+    EXPECT_EQ(GetMenuButtonSelection(m_dialog, 12), 301);
+    SetMenuButtonTitle(m_dialog, 12, "Softness");
+    EXPECT_EQ(GetMenuButtonTitle(m_dialog, 12), "Softness");
     DestroyMenuButton(m_dialog, 12);
+    EXPECT_EQ(GetMenuButtonTitle(m_dialog, 12), "");
     EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
 }
 

@@ -151,6 +151,18 @@ TEST_F(FolderTreeTest, OpensAndClosesFoldersAtTheirSign) {
     EXPECT_EQ(dialog.Show(), "a|a&b|c.jpg|d.jpg|\xE6\x97\xA5\xE6\x9C\xAC|");
 }
 
+TEST_F(FolderTreeTest, PlainListsCanOpenDownToALevel) {
+    TreeDialog dialog(true);
+    dialog.tree->SetDepthLimit(1);
+    Fill(dialog);
+    const std::string before = dialog.Show();
+    EXPECT_EQ(before.find(".jpg"), std::string::npos);
+    dialog.Click(dialog.Glyph(0));
+    EXPECT_EQ(dialog.Show().substr(0, 17), "a*| 1.jpg| 2.jpg|");
+    EXPECT_EQ(dialog.tree->GetPathAt(dialog.InWindow(dialog.Glyph(2))), m_temp.File("a/2.jpg"));
+    EXPECT_FALSE(dialog.tree->GetPathAt(dialog.InWindow(dialog.At(10, 9))));
+}
+
 TEST_F(FolderTreeTest, SelectsWithMouseShiftAndCtrl) {
     TreeDialog dialog;
     Fill(dialog);

@@ -59,6 +59,20 @@ TEST_F(HelpTextsTest, ShowWhatIsUnderTheMouse) {
     EXPECT_EQ(HelpLine(), "");
 }
 
+TEST_F(HelpTextsTest, TooltipsCanBelongToAPart) {
+    const HWND dialog = m_panel.Window(), ok = GetDlgItem(dialog, kOk);
+    RemoveItemTooltip(dialog, kOk);
+    EXPECT_EQ(test::TipAt(ok, {3, 3}), "");
+    AddItemTooltipInRect(dialog, kOk, {10, 0, 20, 20});
+    EXPECT_EQ(test::TipAt(ok, {3, 3}), "");
+    EXPECT_EQ(test::TipAt(ok, {12, 3}), "Keep changes");
+    RemoveItemTooltip(dialog, kOk);
+    EXPECT_EQ(test::TipAt(ok, {12, 3}), "");
+    EXPECT_NE(test::TipAt(GetDlgItem(dialog, kCancel), {3, 3}), "");
+    RemoveDialogTooltips(dialog);
+    EXPECT_EQ(test::TipAt(GetDlgItem(dialog, kCancel), {3, 3}), "");
+}
+
 TEST_F(HelpTextsTest, PagesTellAboutTheirOwnControls) {
     class Page : public DialogPanelBase {
      public:

@@ -64,6 +64,11 @@ TEST_F(ProgressWindowTest, CancelReachesTheOperation) {
     EXPECT_TRUE(StepProgress(20, 100));
     test::KeysDown({});
     EndProgress();
+    BeginProgress(true, 16028);
+    EXPECT_FALSE(PollProgressAbort());
+    test::Click(Item(1119));
+    EXPECT_TRUE(PollProgressAbort());
+    EndProgress();
 }
 
 // The task bar would show another program for a window of its own.
