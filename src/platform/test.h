@@ -84,7 +84,7 @@ COLORREF PixelOf(HWND window, POINT point);  // as it is on the screen, children
 bool SaveScreenshot(HWND window, const std::string& pngPath);
 // Faults a person would see: double ids, a control outside its dialog or below another one, a text
 // wider than its place, a control that Tab doesn't reach. One line for each.
-std::vector<std::string> FindLayoutFaults(HWND dialog);
+std::vector<std::string> FindDialogFaults(HWND dialog);
 std::string TipAt(HWND window, POINT point);
 HCURSOR ShownCursor();
 // Faults in the files of resources/dialogs.

@@ -1,6 +1,6 @@
 // Shows a dialog template as people will see it, for those who write or translate one:
 //   dlgview NUMBER|FILE [LANGUAGE] [PICTURE.png]
-// Lists what is wrong with its layout. With a picture it writes a screenshot and ends.
+// Lists what is wrong with it. With a picture it writes a screenshot and ends.
 #include <cctype>
 #include <cstdio>
 #include <fstream>
@@ -75,7 +75,7 @@ int main(int argc, char** argv) {
     }
     ShowWindow(dialog, SW_SHOW);
     test::Pump(200);
-    const std::vector<std::string> faults = test::FindLayoutFaults(dialog);
+    const std::vector<std::string> faults = test::FindDialogFaults(dialog);
     for (const std::string& fault : faults) std::fprintf(stderr, "%s\n", fault.c_str());
     const bool saved = test::SaveScreenshot(dialog, picture);
     StopWindows();

@@ -120,7 +120,7 @@ bool InstallProfiles(ResourceFile& store, const FilmFamily& family) {
         BuiltInFilms(), [&](const BuiltInFilm& film) { return HasProfile(store, film.id); });
     if (!isNewVersion && isComplete) return true;
 
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     if (isNewVersion && CountResources(store, kFilmProfileType) > 0 &&
         !RemoveResourceRange(store, kFilmProfileType, 0, kFirstOwnFilm - 1)) {
         return false;
@@ -168,7 +168,7 @@ bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t
                           ResourceFile& store) {
     // One that couldn't be opened for writing is forgotten with the program.
     if (gPreferenceFile.IsStored() && !store.IsStored()) return false;
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     for (int i = 1; i <= CountResources(source, type); ++i) {
         int32_t id = GetResourceIdByIndex(source, type, i).value_or(0);
         const auto record = ViewResource(source, type, id);
@@ -187,7 +187,7 @@ bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t
 }
 
 bool InstallMakers() {
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     std::vector<std::string> makers;
     for (const std::vector<std::string>& row : ReadTextTable("film/makers.txt")) {
         makers.push_back(row[0]);
@@ -298,7 +298,7 @@ bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
                                       GetFilmProfileStoreForFamily(current)) &&
                  isDone;
     }
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     for (int32_t id = kFilmMakersId + 1; id <= kFilmMakersId + 9; ++id) {
         if (!ReadStringList(source, id).empty())
             isDone = MergeStringLists(source, id, gPreferenceFile, id) && isDone;

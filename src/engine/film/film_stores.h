@@ -11,7 +11,7 @@
 
 #include "engine/film/film_profile.h"
 #include "engine/frames/frame_uses.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

@@ -7,7 +7,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/frames/frame_settings.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "engine/settings/session_stores.h"
 
 namespace qm {

@@ -173,7 +173,7 @@ void RepairStoredFrame(FrameSettings& frame, const FrameSource& source) {
 }
 
 bool SaveFrameList(const FrameList& frames, ResourceFile& store, FourCharCode type) {
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     if (CountResources(store, type) > 0 && !RemoveResourceRange(store, type, 0, 0)) return false;
     int32_t id = kFirstFrameId;
     for (const FrameSettings& frame : frames)

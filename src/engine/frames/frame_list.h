@@ -7,7 +7,7 @@
 
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_source.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

@@ -82,7 +82,7 @@ std::optional<int> ImportFrameSets(ResourceFile& store, FourCharCode type,
                                    const std::string& path) {
     ResourceFile source;
     if (!source.OpenReadOnly(path)) return {};
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     int imported = 0;
     const int count = CountResources(source, type);
     for (int index = 1; index <= count; ++index) {
@@ -91,7 +91,7 @@ std::optional<int> ImportFrameSets(ResourceFile& store, FourCharCode type,
         const int32_t id = NextResourceId(store, type);
         std::string name = GetResourceName(source, type, *sourceId).value_or("");
         if (FindResourceByName(store, type, name))
-            name = ExtendRecordName(name, std::to_string(id));
+            name = ExtendResourceName(name, std::to_string(id));
         if (!AddResource(store, type, id, *ViewResource(source, type, *sourceId), name)) return {};
         ++imported;
     }

@@ -90,7 +90,7 @@ struct FrameSettings {
     uint8_t autoExposure = 0;
     uint8_t globalColorChanged = 0;  // another finding for the tool buttons
     uint8_t usmMatrix = 0;           // 0: 3x3, 1: 5x5, 2: 7x7
-    uint8_t imageType = 0;           // 0..10 built-in motif, 11 user defined, from 12 a stored one
+    uint8_t imageType = 0;           // 0..10 built-in motive, 11 user defined, from 12 a stored one
     int16_t usmLightContour = 0;     // percent
     int16_t usmDarkContour = 0;
     int16_t devicePercentX = 0;

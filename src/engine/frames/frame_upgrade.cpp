@@ -152,7 +152,7 @@ struct TypePair {
 
 bool ConvertOldTypes(ResourceFile& store, std::span<const TypePair> types, TypePair furtherKinds,
                      bool isSet, const GeneralSettings& settings) {
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     for (const TypePair& type : types)
         if (!ConvertOldType(store, MakeFourCharCode(type.from), MakeFourCharCode(type.to), isSet,
                             settings))
@@ -195,7 +195,7 @@ bool UpgradeTypes(ResourceFile& store, std::span<const std::string_view> types,
     for (FourCharCode kind = 1; kind <= kFurtherKinds; ++kind)
         codes.push_back(MakeFourCharCode(furtherKinds) + kind);
 
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     for (const FourCharCode type : codes) {
         for (const StoredRecord& record : ReadRecords(store, type)) {
             const auto upgraded = UpgradeFrames(record.data, isSet, hasInfrared);
@@ -260,7 +260,7 @@ bool ConvertFrameSettingSets(ResourceFile& store, const GeneralSettings& setting
 
 bool ConvertGradationPresets(ResourceFile& store) {
     constexpr FourCharCode kOldType = MakeFourCharCode("GRAD"), kType = MakeFourCharCode("Grad");
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     for (const StoredRecord& record : ReadRecords(store, kOldType)) {
         std::array<ToneChannelBlock, 4> curves;
         if (record.data.size() < (curves.size() - 1) * kOldToneStep + kOldToneRecordSize) continue;
@@ -306,12 +306,12 @@ bool MoveDeviceRecords(ResourceFile& session, ResourceFile& preferences) {
     if (std::ranges::none_of(kTypes, isThere)) return true;
     // A run that works with copies of the stores leaves this to one that doesn't.
     if (!session.IsStored() || !preferences.IsStored()) return true;
-    StoreBatch added(preferences);
+    ResourceBatch added(preferences);
     for (std::string_view type : kTypes) {
         if (!CopyResourcesOfType(session, preferences, MakeFourCharCode(type))) return false;
     }
     if (!added.Commit()) return false;
-    StoreBatch removed(session);
+    ResourceBatch removed(session);
     for (std::string_view type : kTypes) {
         if (!RemoveResourceRange(session, MakeFourCharCode(type), 0, 0)) return false;
     }

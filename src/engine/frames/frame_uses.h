@@ -1,4 +1,4 @@
-// Who uses this? Masks, films, motifs, sets and what was drawn on a picture are shared by name or
+// Who uses this? Masks, films, motives, sets and what was drawn on a picture are shared by name or
 // number. Whoever wants to delete or change one of them, or gives a new one its number, asks here.
 // Every room that keeps frames has a `UseSource`, so that all frames that exist are looked at.
 #pragma once

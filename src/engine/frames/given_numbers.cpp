@@ -33,9 +33,9 @@ bool RememberNumber(ResourceFile& store, FourCharCode type, int32_t number) {
 
 std::string MakeNameUnique(std::string_view name,
                            const std::function<bool(const std::string&)>& isTaken) {
-    std::string unique = CutText(name, kLongestRecordName);
-    for (size_t pluses = 1; pluses < kLongestRecordName && isTaken(unique); ++pluses)
-        unique = ExtendRecordName(name, std::string(pluses, '+'));
+    std::string unique = CutText(name, kLongestResourceName);
+    for (size_t pluses = 1; pluses < kLongestResourceName && isTaken(unique); ++pluses)
+        unique = ExtendResourceName(name, std::string(pluses, '+'));
     return unique;
 }
 

@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "engine/frames/frame_uses.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

@@ -26,7 +26,7 @@ bool MaskBackup::Restore() const {
     const std::vector<StoredMask> now = ReadAll(m_type);
     if (now == m_masks) return true;
     ResourceFile& store = GetMaskStore(m_type);
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     for (const StoredMask& mask : now) {
         if (std::ranges::find(m_masks, mask.id, &StoredMask::id) != m_masks.end()) continue;
         if (!RemoveResource(store, m_type, mask.id)) return false;

@@ -5,7 +5,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/text/text_cut.h"
-#include "engine/settings/store_content.h"
+#include "engine/settings/resource_content.h"
 
 namespace qm {
 namespace {
@@ -36,7 +36,7 @@ bool StorePath(ResourceFile& store, int32_t id, const std::string& path) {
 
 bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
     if (LoadPictureIdentity(store) == picture) return true;
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     Photograph photograph{picture.size, picture.sample};
     StoreText(photograph.taken, picture.taken);
     RemoveResourceRange(store, kPictureType, kFormerPathId, 0);
@@ -76,7 +76,7 @@ std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store) {
 
 bool IsStoreOfNewPicture(const ResourceFile& store) {
     if (!store.IsOpen()) return true;
-    return std::ranges::all_of(store.Content()->Slots(), [](const StoredRecord& record) {
+    return std::ranges::all_of(store.Content()->Slots(), [](const ResourceEntry& record) {
         return !record.data || record.type == kAnswerType ||
                (record.type == kPictureType && record.id >= kPathId);
     });

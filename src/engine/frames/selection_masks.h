@@ -16,7 +16,7 @@
 #include "engine/frames/frame_uses.h"
 #include "engine/image/orientation.h"
 #include "engine/image/rows.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/region.h"
 
 namespace qm {

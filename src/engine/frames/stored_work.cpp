@@ -4,7 +4,7 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/original_kind.h"
-#include "engine/settings/store_content.h"
+#include "engine/settings/resource_content.h"
 
 namespace qm {
 namespace {
@@ -66,14 +66,14 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
     FramedPicture before;
     const bool isKnown = ReadResourceRecord(store, kPictureType, kPictureId, before);
     if (isKnown && before == picture) return true;
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     if (isKnown && HasOtherInches(before, picture)) {
-        std::vector<StoredRecord> frames;
-        for (const StoredRecord& record : store.Content()->Slots()) {
+        std::vector<ResourceEntry> frames;
+        for (const ResourceEntry& record : store.Content()->Slots()) {
             if (record.data && (IsFrameOfSomeKind(record.type) || record.type == kUntouchedType))
                 frames.push_back(record);
         }
-        for (const StoredRecord& record : frames) {
+        for (const ResourceEntry& record : frames) {
             FrameSettings frame;
             if (!RecordFromBytes(*record.data, frame)) continue;
             StretchFrame(frame, before, picture);
@@ -92,7 +92,7 @@ void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     const auto development = ViewResource(store, kDevelopPresetType, kDevelopmentId);
     if (development &&
         !AddResource(store, kUntouchedDevelopmentType, kDevelopmentId, *development, ""))
@@ -104,7 +104,7 @@ bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
 void VisitStoredFrames(const ResourceFile& store,
                        const std::function<void(const FrameSettings&)>& visit) {
     if (!store.IsOpen()) return;
-    for (const StoredRecord& record : store.Content()->Slots()) {
+    for (const ResourceEntry& record : store.Content()->Slots()) {
         FrameSettings frame;
         if (record.data && IsFrameOfSomeKind(record.type) && RecordFromBytes(*record.data, frame))
             visit(frame);
@@ -114,13 +114,14 @@ void VisitStoredFrames(const ResourceFile& store,
 // Masks and cloned areas count with the frames that name them.
 bool HoldsWork(const ResourceFile& store) {
     if (!store.IsOpen()) return false;
-    const StoredRecord* const developed = store.Content()->Find(kDevelopPresetType, kDevelopmentId);
-    const StoredRecord* const before =
+    const ResourceEntry* const developed =
+        store.Content()->Find(kDevelopPresetType, kDevelopmentId);
+    const ResourceEntry* const before =
         store.Content()->Find(kUntouchedDevelopmentType, kDevelopmentId);
     if (developed && before && *developed->data != *before->data) return true;
-    const StoredRecord* const untouched = store.Content()->Find(kUntouchedType, kUntouchedId);
+    const ResourceEntry* const untouched = store.Content()->Find(kUntouchedType, kUntouchedId);
     int frames = 0;
-    for (const StoredRecord& record : store.Content()->Slots()) {
+    for (const ResourceEntry& record : store.Content()->Slots()) {
         if (!record.data || !IsFrameOfSomeKind(record.type)) continue;
         if (++frames > 1 || !untouched || *record.data != *untouched->data) return true;
     }

@@ -168,7 +168,7 @@ bool SaveScreenGeometry(ResourceFile& preferences, const RECT& desktop,
     const bool known = id && ReadResourceRecord(preferences, kScreenType, *id, stored);
     if (known && stored == desktop) return true;
     const bool smaller = !known || desktop.right < stored.right || desktop.bottom < stored.bottom;
-    StoreBatch batch(preferences);
+    ResourceBatch batch(preferences);
     if (dropOnSmaller && smaller) {
         RemoveResource(preferences, kSizeType, ComputePreviewSizeId(*dropOnSmaller));
     }

@@ -9,7 +9,7 @@
 #include "engine/base/geometry/double_rect.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/original_kind.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/types.h"
 
 namespace qm {

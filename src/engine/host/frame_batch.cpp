@@ -54,7 +54,7 @@ std::optional<FrameBatchStep> TakeNextBatchFrame() {
     // Damaged frames are left out of the list, and the counter says nothing about the others then.
     if (position < 0 || position >= total || frames.size() != static_cast<size_t>(total))
         return std::nullopt;
-    StoreBatch change(gSessionFile);
+    ResourceBatch change(gSessionFile);
     const bool isCounted =
         RemoveCounter() && (position + 1 == total || StoreNextBatchFrame(position + 2));
     if (!isCounted || !change.Commit()) return std::nullopt;

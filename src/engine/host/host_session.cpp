@@ -122,8 +122,8 @@ void ReportFailure(const std::string& problem) {
 
 bool StoreSession() {
     // One step for each store, however much goes into it.
-    StoreBatch preferences(gPreferenceFile);
-    StoreBatch session(gSessionFile);
+    ResourceBatch preferences(gPreferenceFile);
+    ResourceBatch session(gSessionFile);
     SaveImageSourceChoice();
     const bool areFramesSaved =
         SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));

@@ -412,7 +412,7 @@ bool SaveLayoutPrefs(ResourceFile& store, const LayoutPrefs& prefs) {
 }
 
 bool StoreLayout(ResourceFile& store, const PageLayout& layout) {
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     return AddResource(store, kLayoutType, kPagesId, MakePagesRecord(layout), "") &&
            AddResource(store, kLayoutType, kGuidesId, MakeGuidesRecord(layout), "") &&
            batch.Commit();

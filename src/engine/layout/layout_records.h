@@ -6,7 +6,7 @@
 #include <string>
 
 #include "engine/layout/page_layout.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

@@ -16,7 +16,7 @@
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -128,7 +128,7 @@ bool WriteRecord(ResourceFile& file, FourCharCode type, const std::vector<uint8_
 
 bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& entries,
                   const std::string& folder) {
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     return WriteRecord(file, kEntriesType, EncodeAlbumEntries(entries, folder)) &&
            WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) && batch.Commit();
 }
@@ -306,7 +306,7 @@ AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale) {
     return entry;
 }
 
-PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout) {
+PictureItem MakePictureItem(const AlbumEntry& entry, const CellLook& look) {
     PictureItem item;
     item.path = entry.path;
     item.isLoadBlocked = entry.waitsForCopy;
@@ -318,12 +318,12 @@ PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout) {
     item.SetSelectable(true);
     item.SetSelected(entry.isSelected);
 
-    const int side = layout.Pixels(ThumbnailSizeOfClass(layout.sizeClass));
-    const RECT picture = ScaleRect(entry.pictureRect, layout.scale);
+    const int side = look.Pixels(ThumbnailSizeOfClass(look.sizeClass));
+    const RECT picture = ScaleRect(entry.pictureRect, look.scale);
     const int32_t width = picture.right - picture.left, height = picture.bottom - picture.top;
     const double fit = side / std::max({double(width), double(height), 1.0});
-    const RECT cell = SquareCellAround({0, 0, side, side}, layout);
-    const RECT place = ScaleRect(entry.cellRect, layout.scale);
+    const RECT cell = SquareCellAround({0, 0, side, side}, look);
+    const RECT place = ScaleRect(entry.cellRect, look.scale);
     const int32_t left = place.left - cell.left, top = place.top - cell.top;
     item.cellRect = {place.left, place.top, left + cell.right, top + cell.bottom};
     const int32_t newWidth = width > 0 ? static_cast<int32_t>(width * fit) : side;

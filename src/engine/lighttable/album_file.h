@@ -40,8 +40,8 @@ struct AlbumEntry {
 
 // `scale`: device pixels of one unit.
 AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale);
-// In a square cell of the layout, in the middle of which the picture has its place.
-PictureItem MakePictureItem(const AlbumEntry& entry, const CellLayout& layout);
+// In a square cell of this look, in the middle of which the picture has its place.
+PictureItem MakePictureItem(const AlbumEntry& entry, const CellLook& look);
 
 // Which pictures of an album an operation takes.
 enum class PictureChoice { kAll = 1, kMarked = 2, kProcessed = 3, kSelected = 4 };

@@ -8,7 +8,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/name_order.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "engine/settings/album_folders.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -17,7 +17,7 @@ namespace qm {
 namespace {
 
 constexpr int kUntitled = 1601;
-constexpr size_t kLongestName = 63;  // the record of the window's layout holds no more
+constexpr size_t kLongestName = 63;  // `LightTableLayout` holds no more
 constexpr int kMostUntitled = 99;
 
 std::string gCurrentAlbumName;
@@ -76,7 +76,7 @@ AlbumNameResult CreateAlbum(const std::string& name) {
 
 const std::string& GetCurrentAlbumName() {
     if (gCurrentAlbumName.empty()) {
-        if (const auto layout = ReadLastLayout()) gCurrentAlbumName = layout->albumName;
+        if (const auto layout = ReadLightTableLayout()) gCurrentAlbumName = layout->albumName;
     }
     return gCurrentAlbumName;
 }

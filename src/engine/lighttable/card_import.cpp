@@ -124,7 +124,7 @@ ImportSettings ReadImportSettings() {
 }
 
 void WriteImportSettings(const ImportSettings& settings) {
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     StoreMark(kToFolder, 1, !settings.toAlbum);
     std::vector<uint8_t> folder(settings.folder.begin(), settings.folder.end());
     if (!folder.empty()) folder.push_back(0);

@@ -118,11 +118,11 @@ POINT CellGrid::PlaceOf(size_t n) const {
     return {gap + column * Pitch().cx, gap + row * Pitch().cy};
 }
 
-CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth) {
+CellGrid MakeCellGrid(const CellLook& look, int viewWidth) {
     constexpr int kGap = 10;
-    const int side = layout.Pixels(ThumbnailSizeOfClass(layout.sizeClass));
-    const RECT cell = CellFromPicture({0, 0, side, side}, layout);
-    return {{GetRectWidth(cell), GetRectHeight(cell)}, layout.Pixels(kGap), viewWidth};
+    const int side = look.Pixels(ThumbnailSizeOfClass(look.sizeClass));
+    const RECT cell = CellFromPicture({0, 0, side, side}, look);
+    return {{GetRectWidth(cell), GetRectHeight(cell)}, look.Pixels(kGap), viewWidth};
 }
 
 // --- Free places ----------------------------------------------------------------------------

@@ -22,7 +22,7 @@ struct CellGrid {
     int Columns() const;
     POINT PlaceOf(size_t n) const;  // top left corner
 };
-CellGrid MakeCellGrid(const CellLayout& layout, int viewWidth);
+CellGrid MakeCellGrid(const CellLook& look, int viewWidth);
 
 // --- Free places ----------------------------------------------------------------------------
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

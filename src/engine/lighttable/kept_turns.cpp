@@ -11,7 +11,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
 
 namespace qm {

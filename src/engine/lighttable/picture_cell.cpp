@@ -13,19 +13,17 @@ constexpr int kStripHeight = 11;
 constexpr int kLineHeight = 16;
 constexpr int kTextInset = 4;
 
-int LinesHeight(const CellLayout& layout) {
-    return (layout.hasNameLine + layout.hasCommentLine) * layout.Pixels(kLineHeight);
+int LinesHeight(const CellLook& look) {
+    return (look.hasNameLine + look.hasCommentLine) * look.Pixels(kLineHeight);
 }
 
-int StripHeight(const CellLayout& layout) {
-    return layout.hasTypeStrip ? layout.Pixels(kStripHeight) : 0;
-}
+int StripHeight(const CellLook& look) { return look.hasTypeStrip ? look.Pixels(kStripHeight) : 0; }
 
 // The last line of text, or one above or below it.
-RECT LineFromBottom(RECT cell, const CellLayout& layout, int line) {
-    ShrinkRect(cell, layout.Pixels(kTextInset), layout.Pixels(kTextInset));
-    cell.bottom -= line * layout.Pixels(kLineHeight);
-    cell.top = cell.bottom - layout.Pixels(kLineHeight);
+RECT LineFromBottom(RECT cell, const CellLook& look, int line) {
+    ShrinkRect(cell, look.Pixels(kTextInset), look.Pixels(kTextInset));
+    cell.bottom -= line * look.Pixels(kLineHeight);
+    cell.top = cell.bottom - look.Pixels(kLineHeight);
     return cell;
 }
 
@@ -36,35 +34,35 @@ int ThumbnailSizeOfClass(int sizeClass) {
     return sizeClass >= 1 && sizeClass <= 6 ? kSizes[sizeClass - 1] : 128;
 }
 
-RECT CellFromPicture(const RECT& picture, const CellLayout& layout) {
+RECT CellFromPicture(const RECT& picture, const CellLook& look) {
     RECT cell = picture;
-    ShrinkRect(cell, -layout.Pixels(kMargin), -layout.Pixels(kMargin));
-    cell.top -= StripHeight(layout);
-    cell.bottom += LinesHeight(layout);
+    ShrinkRect(cell, -look.Pixels(kMargin), -look.Pixels(kMargin));
+    cell.top -= StripHeight(look);
+    cell.bottom += LinesHeight(look);
     return cell;
 }
 
-RECT PictureFromCell(const RECT& cell, const CellLayout& layout) {
+RECT PictureFromCell(const RECT& cell, const CellLook& look) {
     RECT picture = cell;
-    picture.top += StripHeight(layout);
-    picture.bottom -= LinesHeight(layout);
-    ShrinkRect(picture, layout.Pixels(kMargin), layout.Pixels(kMargin));
+    picture.top += StripHeight(look);
+    picture.bottom -= LinesHeight(look);
+    ShrinkRect(picture, look.Pixels(kMargin), look.Pixels(kMargin));
     return picture;
 }
 
-RECT NameLineRect(const RECT& cell, const CellLayout& layout) {
-    return LineFromBottom(cell, layout, layout.hasCommentLine ? 1 : 0);
+RECT NameLineRect(const RECT& cell, const CellLook& look) {
+    return LineFromBottom(cell, look, look.hasCommentLine ? 1 : 0);
 }
 
-RECT CommentLineRect(const RECT& cell, const CellLayout& layout) {
-    return LineFromBottom(cell, layout, layout.hasCommentLine ? 0 : -1);
+RECT CommentLineRect(const RECT& cell, const CellLook& look) {
+    return LineFromBottom(cell, look, look.hasCommentLine ? 0 : -1);
 }
 
-RECT SquareCellAround(const RECT& rect, const CellLayout& layout) {
+RECT SquareCellAround(const RECT& rect, const CellLook& look) {
     const int side = std::max(GetRectWidth(rect), GetRectHeight(rect));
     const POINT center = GetRectCenter(rect);
     const int left = center.x - side / 2, top = center.y - side / 2;
-    return CellFromPicture({left, top, left + side, top + side}, layout);
+    return CellFromPicture({left, top, left + side, top + side}, look);
 }
 
 }  // namespace qm

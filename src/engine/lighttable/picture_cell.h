@@ -10,7 +10,7 @@
 namespace qm {
 
 // What a view shows of its pictures.
-struct CellLayout {
+struct CellLook {
     int sizeClass = 2;  // see `ThumbnailSizeOfClass`
     bool hasTypeStrip = true;
     bool hasNameLine = true;
@@ -24,12 +24,12 @@ struct CellLayout {
 // others have 128.
 int ThumbnailSizeOfClass(int sizeClass);
 
-RECT CellFromPicture(const RECT& picture, const CellLayout& layout);
-RECT PictureFromCell(const RECT& cell, const CellLayout& layout);
-// The lines exist only in layouts that have them.
-RECT NameLineRect(const RECT& cell, const CellLayout& layout);
-RECT CommentLineRect(const RECT& cell, const CellLayout& layout);
+RECT CellFromPicture(const RECT& picture, const CellLook& look);
+RECT PictureFromCell(const RECT& cell, const CellLook& look);
+// The lines exist only in looks that have them.
+RECT NameLineRect(const RECT& cell, const CellLook& look);
+RECT CommentLineRect(const RECT& cell, const CellLook& look);
 // The cell of the smallest square that holds the rectangle.
-RECT SquareCellAround(const RECT& rect, const CellLayout& layout);
+RECT SquareCellAround(const RECT& rect, const CellLook& look);
 
 }  // namespace qm

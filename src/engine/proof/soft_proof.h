@@ -13,7 +13,7 @@
 #include "engine/color/color_profile.h"
 #include "engine/color/icm_transform.h"
 #include "engine/image/rows.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/types.h"
 
 namespace qm {

@@ -8,7 +8,7 @@
 
 #include "engine/base/threads/parallel.h"
 #include "engine/raw/camera_models.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "engine/settings/session_stores.h"
 
 namespace qm {

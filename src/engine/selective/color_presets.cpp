@@ -101,7 +101,7 @@ bool InstallColorPresets(ResourceFile& store) {
         const FourCharCode type = RowPresetType(kTwelveColors, row);
         if (CountResources(store, type) > 0) begun.push_back(type);
     }
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     for (const BuiltInPreset& preset : presets) {
         const FourCharCode type = MakeFourCharCode(preset.type);
         if (std::ranges::find(begun, type) != begun.end() || IsStored(store, preset, type)) {
@@ -113,7 +113,7 @@ bool InstallColorPresets(ResourceFile& store) {
 }
 
 bool ImportColorPresets(const ResourceFile& source, ResourceFile& store, int32_t form) {
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     std::vector<FourCharCode> types{TablePresetType(form)};
     for (int row = 0; row < CountColorRows(form); ++row) types.push_back(RowPresetType(form, row));
     const auto convert = [form](std::span<const uint8_t> record) {

@@ -9,7 +9,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/raw_development.h"
@@ -183,7 +183,7 @@ bool MatchesDevelopValues(const DevelopPreset& preset) {
 }
 
 CameraDefaultResult SetCameraDevelopDefault(bool mayReplace) {
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     if (const std::optional<int32_t> old = FindCameraDefault()) {
         if (!mayReplace) return CameraDefaultResult::kExists;
         if (!RemoveResource(gPreferenceFile, kCameraDefaultType, *old))

@@ -9,7 +9,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 
 namespace qm {
 namespace {
@@ -63,7 +63,7 @@ bool AreBalanceValuesSet(const FrameSettings& frame) {
     return false;
 }
 
-// Whether the channels have the same end points where the motif keeps no cast.
+// Whether the channels have the same end points where the motive keeps no cast.
 bool AreEndsShared(std::span<const ToneChannelBlock> tones, const CastChoice& cast) {
     return std::ranges::all_of(tones, [&](const ToneChannelBlock& block) {
         const bool sameShadow = block.shadowPoint == tones[0].shadowPoint;
@@ -74,27 +74,28 @@ bool AreEndsShared(std::span<const ToneChannelBlock> tones, const CastChoice& ca
     });
 }
 
-bool MatchesMotif(const FrameSettings& frame, int motif, const ResourceFile& motifs,
-                  const GeneralSettings& settings, bool isTransparent) {
-    const auto preset = GetMotivePreset(motifs, motif);
+bool MatchesMotive(const FrameSettings& frame, int motive, const ResourceFile& motives,
+                   const GeneralSettings& settings, bool isTransparent) {
+    const auto preset = GetMotivePreset(motives, motive);
     if (!preset) return false;
-    if (motif == kStandardMotif) return true;
-    const CastChoice cast = GetImageTypeFlags(motifs, motif, settings.autoNoColourCaseRemove != 0);
+    if (motive == kStandardMotive) return true;
+    const CastChoice cast =
+        GetImageTypeFlags(motives, motive, settings.autoNoColourCaseRemove != 0);
     const std::span<const ToneChannelBlock> tones = EditedTones(frame);
     if (tones.size() > 1 && !AreEndsShared(tones, cast)) return false;
-    if (motif >= kFirstStoredMotif) {
+    if (motive >= kFirstStoredMotive) {
         const Channels channels = EditedChannels(frame);
         return MotivePresetMatchesTones(*preset, frame, channels.first, channels.last);
     }
-    // Automatic contrast has its own values, except for the two motifs that are made of them.
-    const bool hasOwnContrast = motif == kLandscapeMotif || motif == kSkinTonesMotif;
+    // Automatic contrast has its own values, except for the two motives that are made of them.
+    const bool hasOwnContrast = motive == kLandscapeMotive || motive == kSkinTonesMotive;
     const bool anyContrast = !hasOwnContrast && (isTransparent ? settings.autoContrastTransp
                                                                : settings.autoContrast) != 0;
     return std::ranges::all_of(tones, [&](const ToneChannelBlock& block) {
         return block.shadowContrast == preset->shadows &&
                (anyContrast || block.contrast == preset->contrast) &&
-               (motif != kSnowMotif || block.shadowPoint == 0) &&
-               (motif != kNightMotif || block.highlightPoint == 255);
+               (motive != kSnowMotive || block.shadowPoint == 0) &&
+               (motive != kNightMotive || block.highlightPoint == 255);
     });
 }
 
@@ -124,20 +125,20 @@ void UpdateFrameModifiedFlags(FrameSettings& frame, const GeneralSettings& setti
     frame.globalColorChanged = AreBalanceValuesSet(frame);
 }
 
-uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motifs,
+uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motives,
                           const GeneralSettings& settings, bool isTransparent) {
-    if (MatchesMotif(frame, frame.imageType, motifs, settings, isTransparent)) {
+    if (MatchesMotive(frame, frame.imageType, motives, settings, isTransparent)) {
         return frame.imageType;
     }
     const Channels channels = EditedChannels(frame);
-    for (int motif = 0; motif <= kLastStoredMotif; ++motif) {
-        const auto preset = GetMotivePreset(motifs, motif);
+    for (int motive = 0; motive <= kLastStoredMotive; ++motive) {
+        const auto preset = GetMotivePreset(motives, motive);
         if (preset && MotivePresetMatchesTones(*preset, frame, channels.first, channels.last)) {
-            return static_cast<uint8_t>(motif);
+            return static_cast<uint8_t>(motive);
         }
-        if (!preset && motif >= kFirstStoredMotif) break;
+        if (!preset && motive >= kFirstStoredMotive) break;
     }
-    return kStandardMotif;
+    return kStandardMotive;
 }
 
 std::optional<int32_t> MatchSettingsSet(const ResourceFile& store, const FrameSettings& frame) {

@@ -1,12 +1,12 @@
 // What the control palette finds out about the current frame to show it: which corrections were
-// changed, which motif its tones belong to, and which stored settings set it equals.
+// changed, which motive its tones belong to, and which stored settings set it equals.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 
 #include "engine/frames/frame_settings.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 
@@ -16,8 +16,8 @@ struct GeneralSettings;
 // `selectiveColorChanged`, `curvesChanged`, `rangesChanged`, `globalColorChanged`.
 void UpdateFrameModifiedFlags(FrameSettings& frame, const GeneralSettings& settings);
 
-// The frame's motif while its tones still match it, else the first one that they match.
-uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motifs,
+// The frame's motive while its tones still match it, else the first one that they match.
+uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motives,
                           const GeneralSettings& settings, bool isTransparent);
 
 // The settings set that could be chosen for the frame without changing it.

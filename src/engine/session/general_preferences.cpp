@@ -272,7 +272,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
         settings.saveFileToFileSaved = settings.saveFileToFile;
     }
     SaveCameraDevelopRecord();
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     bool saved = AddResource(gPreferenceFile, kSaveFileType, SaveFileId(context),
                              RecordBytes(saveFile), "") &&
                  AddResource(gPreferenceFile, kActivePointsType, kToolId,

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/session/general_preferences.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

@@ -79,8 +79,8 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
 
 bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& context) {
     {
-        StoreBatch preferences(gPreferenceFile);
-        StoreBatch session(gSessionFile);
+        ResourceBatch preferences(gPreferenceFile);
+        ResourceBatch session(gSessionFile);
         if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
             !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
             !SaveTransparencyFlag(gSessionFile, next.transparent) ||

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "engine/settings/session_stores.h"
 
 namespace qm {

@@ -12,7 +12,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text/number_text.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
 
 namespace qm {

@@ -14,7 +14,7 @@ bool IsThere(const ResourceFile& store, FourCharCode type, const std::string& na
         const auto stored = ViewResource(store, type, id);
         const auto storedName = GetResourceName(store, type, id);
         if (!stored || !std::ranges::equal(*stored, data)) continue;
-        if (storedName == name || storedName == ExtendRecordName(name, std::to_string(id)))
+        if (storedName == name || storedName == ExtendResourceName(name, std::to_string(id)))
             return true;
     }
     return false;
@@ -24,7 +24,7 @@ bool IsThere(const ResourceFile& store, FourCharCode type, const std::string& na
 
 std::optional<int> ImportPresets(const ResourceFile& source, ResourceFile& store,
                                  const PresetImport& import) {
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     int count = 0;
     for (int index = 1; index <= CountResources(source, import.type); ++index) {
         const auto sourceId = GetResourceIdByIndex(source, import.type, index);
@@ -38,7 +38,7 @@ std::optional<int> ImportPresets(const ResourceFile& source, ResourceFile& store
         const int32_t id = NextResourceId(store, import.type);
         if (import.skipsEqual && IsThere(store, import.type, name, *data)) continue;
         if (FindResourceByName(store, import.type, name))
-            name = ExtendRecordName(name, std::to_string(id));
+            name = ExtendResourceName(name, std::to_string(id));
         if (!AddResource(store, import.type, id, *data, name)) return std::nullopt;
         ++count;
     }

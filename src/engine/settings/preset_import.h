@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

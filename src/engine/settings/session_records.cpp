@@ -30,7 +30,7 @@ bool SaveSwitch(ResourceFile& file, FourCharCode type, int value) {
 
 bool ReplaceAllResources(ResourceFile& file, FourCharCode type, int32_t id,
                          std::span<const uint8_t> data, std::string_view name) {
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     return RemoveResourceRange(file, type, 0, 0) && AddResource(file, type, id, data, name) &&
            batch.Commit();
 }

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "engine/settings/original_kind.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

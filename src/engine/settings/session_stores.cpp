@@ -10,7 +10,7 @@
 #include "engine/base/session_value.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
-#include "engine/settings/store_content.h"
+#include "engine/settings/resource_content.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -62,8 +62,8 @@ const SessionValue kSessionFileValue(gSessionFile);
 
 void LeaveSessionFile() {
     gSessionFile.OpenCopy(gSessionFile);
-    StoreBatch batch(gSessionFile);
-    if (StoreContent* const content = batch.Content()) *content = {};
+    ResourceBatch batch(gSessionFile);
+    if (ResourceContent* const content = batch.Content()) *content = {};
     batch.Commit();
     gCopies[gSessionFile.Path()] = gSessionFile;
 }

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

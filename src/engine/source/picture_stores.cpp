@@ -20,8 +20,8 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
+#include "engine/settings/resource_content.h"
 #include "engine/settings/session_stores.h"
-#include "engine/settings/store_content.h"
 #include "engine/settings/store_migration.h"
 #include "engine/source/picture_identity.h"
 #include "engine/source/source_list.h"
@@ -167,13 +167,13 @@ void LosePlace(PictureIdentity& picture) {
 }
 
 // Nobody finds it before it is whole, and it takes no other store's name.
-bool MakeStoreWith(const StoreContent& content, const std::string& path) {
+bool MakeStoreWith(const ResourceContent& content, const std::string& path) {
     static std::atomic<int> count = 0;
     const std::string unnamed = CreatePrefsFolder().value_or("") + ".qm_store_" +
                                 std::to_string(getpid()) + "_" + std::to_string(++count);
     ResourceFile store;
     if (!store.Open(unnamed)) return false;
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     *batch.Content() = content;
     bool isWhole = StorePictureIdentity(store, IdentifyPicture(path)) && batch.Commit();
     const std::string file = ExtractPathFileName(path);

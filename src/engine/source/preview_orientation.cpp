@@ -54,7 +54,7 @@ bool LoadPreviewOrientation() {
 bool SavePreviewOrientation() {
     const StoredOrientation stored{1, gPreviewOrientation.mirrorH, gPreviewOrientation.mirrorV,
                                    int16_t(gPreviewOrientation.rotation)};
-    StoreBatch batch(gSessionFile);
+    ResourceBatch batch(gSessionFile);
     RemoveResourceRange(gSessionFile, kOrientationType, 0, 0);
     return AddResource(gSessionFile, kOrientationType, kOrientationId, RecordBytes(stored),
                        "pPreviewOrientation") &&

@@ -55,7 +55,7 @@ std::vector<RecentImage> LoadRecentImages() {
 }
 
 bool StoreRecentImages(const std::vector<RecentImage>& images) {
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     RemoveResourceRange(gPreferenceFile, kRecentImageType, 0, 0);
     int32_t id = 0;
     for (const RecentImage& image : images) {

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "engine/settings/original_kind.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "engine/source/source_list.h"
 
 namespace qm {

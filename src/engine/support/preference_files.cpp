@@ -18,11 +18,11 @@
 #include "engine/session/host_identity.h"
 #include "engine/session/option_sets.h"
 #include "engine/settings/pref_document.h"
+#include "engine/settings/resource_content.h"
 #include "engine/settings/session_stores.h"
-#include "engine/settings/store_content.h"
 #include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 
 namespace qm {
 namespace {
@@ -38,21 +38,21 @@ std::vector<std::string> ListPreferenceFiles() {
     return files;
 }
 
-using Records = std::vector<StoredRecord>;
+using Records = std::vector<ResourceEntry>;
 
 Records TakeRecords(const ResourceFile& store,
-                    const std::function<bool(const StoredRecord&)>& isTaken) {
+                    const std::function<bool(const ResourceEntry&)>& isTaken) {
     Records records;
     if (!store.IsOpen()) return records;
     std::ranges::copy_if(
         store.Content()->Slots(), std::back_inserter(records),
-        [&](const StoredRecord& record) { return record.data && isTaken(record); });
+        [&](const ResourceEntry& record) { return record.data && isTaken(record); });
     return records;
 }
 
 bool PutRecords(const Records& records, ResourceFile& store) {
-    StoreBatch batch(store);
-    for (const StoredRecord& record : records) {
+    ResourceBatch batch(store);
+    for (const ResourceEntry& record : records) {
         if (!AddResource(store, record.type, record.id, *record.data, record.name)) return false;
     }
     return batch.Commit();
@@ -65,8 +65,8 @@ Records TakeUsedPreferences() {
     const RecordsInUse options = FindRecordsInUse(&Use::optionSet);
     for (const FourCharCode type : {kSettingsSetType, kOptionSetType})
         RememberNumber(gPreferenceFile, type, NextResourceIdFrom(gPreferenceFile, type, 0) - 1);
-    return TakeRecords(gPreferenceFile, [&](const StoredRecord& record) {
-        return record.type == kMaskType || record.type == kMotifType ||
+    return TakeRecords(gPreferenceFile, [&](const ResourceEntry& record) {
+        return record.type == kMaskType || record.type == kMotiveType ||
                record.type == kGivenNumberType ||
                (record.type == kSettingsSetType && settings.Contains(record.id)) ||
                (record.type == kOptionSetType && options.Contains(record.id));
@@ -81,7 +81,7 @@ Records TakeRetouchingOfJobs() {
         cloned.insert(use.frame->cloningRecordId);
         redEyes.insert(LoadText(use.frame->redEyeName));
     });
-    return TakeRecords(gSessionFile, [&](const StoredRecord& record) {
+    return TakeRecords(gSessionFile, [&](const ResourceEntry& record) {
         return (record.type == kCloningType &&
                 (!unreadable.empty() || cloned.contains(record.id))) ||
                (record.type == kRedEyeType &&

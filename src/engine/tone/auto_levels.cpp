@@ -20,11 +20,11 @@ constexpr int kFilmSteps = 20;
 class AutoLevels {
  public:
     AutoLevels(const LevelHistograms& histograms, const AutoLevelsInput& input,
-               const GeneralSettings& settings, const ResourceFile& motifs, FrameSettings& frame)
+               const GeneralSettings& settings, const ResourceFile& motives, FrameSettings& frame)
         : m_histograms(histograms),
           m_input(input),
           m_settings(settings),
-          m_motifs(motifs),
+          m_motives(motives),
           m_frame(frame),
           m_first(frame.imageKind == kColorImageKind ? 1 : 0),
           m_last(frame.imageKind == kColorImageKind ? 3 : 0) {
@@ -40,7 +40,7 @@ class AutoLevels {
         SetOutputs();
         FindShadows();
         FindHighlights();
-        const bool findsContrast = ApplyMotif();
+        const bool findsContrast = ApplyMotive();
         FindMiddleTones();
         if (IsColor()) ShareCast(cast);
         if (findsContrast) FindContrast();
@@ -167,20 +167,21 @@ class AutoLevels {
     }
 
     // Answers whether the contrast is to be found from the picture.
-    bool ApplyMotif() {
-        const int motif = m_frame.imageType;
-        if (motif == kUserDefinedMotif) return false;
-        const auto preset = GetMotivePreset(m_motifs, motif);
+    bool ApplyMotive() {
+        const int motive = m_frame.imageType;
+        if (motive == kUserDefinedMotive) return false;
+        const auto preset = GetMotivePreset(m_motives, motive);
         for (int c = m_first; preset && c <= m_last; ++c) {
             ToneChannelBlock& block = m_frame.toneBlocks[c];
             if (preset->useContrast != 0) block.contrast = preset->contrast;
             if (preset->useBrightness != 0) block.brightness = preset->brightness;
             if (preset->useHighlights != 0) block.highlightContrast = preset->highlights;
             if (preset->useShadows != 0) block.shadowContrast = preset->shadows;
-            if (motif == kSnowMotif) m_shadow[c] = 0;
-            if (motif == kNightMotif) m_highlight[c] = 255;
+            if (motive == kSnowMotive) m_shadow[c] = 0;
+            if (motive == kNightMotive) m_highlight[c] = 255;
         }
-        if (motif == kLandscapeMotif || motif == kSkinTonesMotif || motif >= kFirstStoredMotif) {
+        if (motive == kLandscapeMotive || motive == kSkinTonesMotive ||
+            motive >= kFirstStoredMotive) {
             return false;
         }
         return (m_input.transparent ? m_settings.autoContrastTransp : m_settings.autoContrast) != 0;
@@ -271,7 +272,7 @@ class AutoLevels {
     const LevelHistograms& m_histograms;
     const AutoLevelsInput& m_input;
     const GeneralSettings& m_settings;
-    const ResourceFile& m_motifs;
+    const ResourceFile& m_motives;
     FrameSettings& m_frame;
     int m_first;
     int m_last;
@@ -283,9 +284,9 @@ class AutoLevels {
 }  // namespace
 
 bool ComputeAutoLevels(const LevelHistograms& histograms, const AutoLevelsInput& input,
-                       const GeneralSettings& settings, const ResourceFile& motifs,
+                       const GeneralSettings& settings, const ResourceFile& motives,
                        FrameSettings& frame) {
-    return AutoLevels(histograms, input, settings, motifs, frame).Run();
+    return AutoLevels(histograms, input, settings, motives, frame).Run();
 }
 
 }  // namespace qm

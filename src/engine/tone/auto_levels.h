@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 
 namespace qm {
 
@@ -37,9 +37,9 @@ struct AutoLevelsInput {
     std::function<std::array<uint8_t, 3>(int low, int high, bool byGreyValue)> measureColor;
 };
 
-// False when there are no pixels: the frame's tones then stay. `motifs` holds the stored motifs.
+// False when there are no pixels: the frame's tones then stay. `motives` holds the stored motives.
 bool ComputeAutoLevels(const LevelHistograms& histograms, const AutoLevelsInput& input,
-                       const GeneralSettings& settings, const ResourceFile& motifs,
+                       const GeneralSettings& settings, const ResourceFile& motives,
                        FrameSettings& frame);
 
 }  // namespace qm

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/frames/tone_channel_block.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

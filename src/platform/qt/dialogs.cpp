@@ -3,7 +3,7 @@
 
 #include "platform/base/string_table.h"
 #include "platform/front.h"
-#include "platform/qt/dialog_layout.h"
+#include "platform/qt/dialog_builder.h"
 #include "platform/qt/layer.h"
 
 namespace qm {

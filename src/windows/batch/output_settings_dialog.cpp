@@ -19,9 +19,9 @@
 #include "windows/formats/dcs_options_dialog.h"
 #include "windows/formats/jpeg_options_dialog.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/layout_tables.h"
 
 namespace qm {
 namespace {
@@ -76,7 +76,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     const FrameList m_frames;
     BatchNamingOptions m_options;
     std::vector<std::string> m_rows;
-    LayoutTable m_layout;
+    LayoutTable m_places;
     AlbumFields m_albums{kSaveToAlbum, kAlbums, kNewAlbum};
     std::optional<FormatOptions> m_format;  // nothing: those of the preferences
     bool m_accepted = false;
@@ -97,8 +97,8 @@ bool OutputSettingsDialog::OnInitDialog() {
     const std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(m_folder));
     m_albums.Init(m_window, album.has_value(), album.value_or(GetCurrentAlbumName()));
     if (album) m_folder = GetPicturesFolder().value_or(m_folder);
-    m_layout = LayoutTable::OfVisibleChildren(m_window);
-    m_layout.CollectControlRects(m_window);
+    m_places = LayoutTable::OfVisibleChildren(m_window);
+    m_places.CollectControlRects(m_window);
     ShowFolder();
     ShowStartIndex();
     ShowRows();
@@ -110,14 +110,14 @@ bool OutputSettingsDialog::OnInitDialog() {
 void OutputSettingsDialog::ShowRows() {
     m_isWriting = true;
     const int count = static_cast<int>(m_rows.size());
-    m_layout.Reset();
-    const int step = m_layout.GetRect(kFirstText + 1).top - m_layout.GetRect(kFirstText).top;
+    m_places.Reset();
+    const int step = m_places.GetRect(kFirstText + 1).top - m_places.GetRect(kFirstText).top;
     const int gap = (kMostNamingRows - count) * step;
-    const int end = m_layout.GetRect(kNamingGroup).bottom;
-    for (const LayoutEntry& entry : m_layout.Entries()) {
-        if (entry.designed.top >= end) m_layout.AdjustRect(entry.id, 0, -gap, 0, -gap);
+    const int end = m_places.GetRect(kNamingGroup).bottom;
+    for (const LayoutEntry& entry : m_places.Entries()) {
+        if (entry.designed.top >= end) m_places.AdjustRect(entry.id, 0, -gap, 0, -gap);
     }
-    m_layout.AdjustRect(kNamingGroup, 0, 0, 0, -gap);
+    m_places.AdjustRect(kNamingGroup, 0, 0, 0, -gap);
     for (int row = 0; row < kMostNamingRows; ++row) {
         if (row < count) {
             SetItemTextIfChanged(m_window, kFirstText + row, m_rows[row]);
@@ -125,11 +125,11 @@ void OutputSettingsDialog::ShowRows() {
             EnableItem(m_window, kFirstPlus + row, count < kMostNamingRows);
         } else {
             for (const int first : {kFirstText, kFirstMinus, kFirstPlus})
-                m_layout.MarkHidden(first + row);
+                m_places.MarkHidden(first + row);
         }
     }
-    m_layout.Apply(m_window);
-    FitWindowToChildren(m_window, m_layout.GetRect(kNamingGroup).left, true);
+    m_places.Apply(m_window);
+    FitWindowToChildren(m_window, m_places.GetRect(kNamingGroup).left, true);
     m_isWriting = false;
     ShowExample();
 }

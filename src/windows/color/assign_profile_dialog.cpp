@@ -10,9 +10,9 @@
 #include "platform/base/files.h"
 #include "platform/resources.h"
 #include "windows/color/profile_combo.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/layout_tables.h"
 
 namespace qm {
 namespace {

@@ -9,7 +9,7 @@
 #include "platform/front.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/alert_layout.h"
+#include "windows/kit/alert_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/main_window.h"
@@ -77,9 +77,9 @@ class AlertDialog : public DialogPanelBase {
         SetItemText(m_window, kFirst, texts.first ? LoadString(texts.first) : "");
         SetItemText(m_window, IDCANCEL, texts.second ? LoadString(texts.second) : "");
         SetItemText(m_window, kThird, texts.third ? LoadString(texts.third) : "");
-        LayOutAlert(m_window, {.picture = kPicture,
-                               .texts = {kText, kSecond},
-                               .buttons = {kFirst, kThird, IDCANCEL}});
+        PlaceAlertItems(m_window, {.picture = kPicture,
+                                   .texts = {kText, kSecond},
+                                   .buttons = {kFirst, kThird, IDCANCEL}});
         const int careful = IsReversed() ? IDCANCEL : kFirst;
         SetDefaultButton(m_window, careful);
         SetFocus(GetDlgItem(m_window, careful));
@@ -159,11 +159,11 @@ class WarningDialog : public DialogPanelBase {
         SetItemCheck(m_window, kCheckBox, m_checked);
         if (!m_warning.canCancel) SetItemText(m_window, IDCANCEL, "");
         const bool isWide = m_warning.large && !m_warning.isNarrow;
-        LayOutAlert(m_window, {.picture = kPicture,
-                               .texts = {kTitle, kMessage},
-                               .checkBox = kCheckBox,
-                               .buttons = {IDOK, IDCANCEL},
-                               .largestWidth = isWide ? 600 : 400});
+        PlaceAlertItems(m_window, {.picture = kPicture,
+                                   .texts = {kTitle, kMessage},
+                                   .checkBox = kCheckBox,
+                                   .buttons = {IDOK, IDCANCEL},
+                                   .largestWidth = isWide ? 600 : 400});
         SetFocus(GetDlgItem(m_window, IDOK));
         return false;  // keeps that focus
     }
@@ -255,7 +255,7 @@ HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {
     if (textId == 0) return nullptr;
     const HWND notice = CreateDialogParam(369, owner, nullptr);
     SetItemString(notice, 1295, textId);
-    LayOutAlert(notice, {.texts = {1295}, .smallestWidth = 0, .largestWidth = 260});
+    PlaceAlertItems(notice, {.texts = {1295}, .smallestWidth = 0, .largestWidth = 260});
     RECT rect;
     if (!GetWindowRect(notice, &rect)) return nullptr;
     MONITORINFO monitor;

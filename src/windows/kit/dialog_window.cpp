@@ -1,9 +1,9 @@
 #include "windows/kit/dialog_window.h"
 
 #include "engine/base/geometry/rects.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -54,19 +54,19 @@ bool LinkDialog::OnInitDialog() {
         m_hyperlinks[i].Attach(m_window, kItems[i], m_links[i].address);
     }
     // Long labels have several lines; a missing link takes no room.
-    LayoutTable layout{kTitle, kLabels[0], kItems[0], kLabels[1], kItems[1], IDOK};
+    LayoutTable places{kTitle, kLabels[0], kItems[0], kLabels[1], kItems[1], IDOK};
     ResizeItem(m_window, 0, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
-    layout.CollectControlRects(m_window);
+    places.CollectControlRects(m_window);
     const int gap = UnitsToPixels(m_window, 8);
-    const int left = layout.GetRect(kTitle).left;
+    const int left = places.GetRect(kTitle).left;
     const int width = UnitsToPixels(m_window, 440);
     int top = left;
     const auto place = [&](int item, int height) {
         if (height == 0) {
-            layout.MarkHidden(item);
+            places.MarkHidden(item);
             return;
         }
-        layout.SetRect(item, {left, top, left + width, top + height});
+        places.SetRect(item, {left, top, left + width, top + height});
         top += height + gap;
     };
     place(kTitle, MeasureItemText(m_window, kTitle, GetItemText(m_window, kTitle), width).cy);
@@ -74,12 +74,12 @@ bool LinkDialog::OnInitDialog() {
         const std::string label = GetItemText(m_window, kLabels[i]);
         place(kLabels[i],
               label.empty() ? 0 : MeasureItemText(m_window, kLabels[i], label, width).cy);
-        place(kItems[i], m_links[i].address.empty() ? 0 : GetRectHeight(layout.GetRect(kItems[i])));
+        place(kItems[i], m_links[i].address.empty() ? 0 : GetRectHeight(places.GetRect(kItems[i])));
     }
-    const RECT ok = layout.GetRect(IDOK);
-    layout.SetRect(IDOK, {left + width - GetRectWidth(ok), top + gap, left + width,
+    const RECT ok = places.GetRect(IDOK);
+    places.SetRect(IDOK, {left + width - GetRectWidth(ok), top + gap, left + width,
                           top + gap + GetRectHeight(ok)});
-    layout.Apply(m_window);
+    places.Apply(m_window);
     FitWindowToChildren(m_window, left);
     return true;
 }

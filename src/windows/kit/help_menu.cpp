@@ -11,8 +11,8 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_window.h"
-#include "windows/kit/layout_tables.h"
 
 namespace qm {
 namespace {

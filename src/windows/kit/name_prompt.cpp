@@ -5,9 +5,9 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "platform/services.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {

@@ -29,11 +29,11 @@ void DrawSigns(HDC dc, const PictureItem& item, const Signs& signs, const RECT& 
 
 }  // namespace
 
-void DrawTypeBadge(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& cell) {
+void DrawTypeBadge(HDC dc, const PictureItem& item, const CellLook& look, const RECT& cell) {
     constexpr int kInset = 4, kHeight = 11, kPoints = 7;
     RECT strip = cell;
-    ShrinkRect(strip, kInset * layout.scale, kInset * layout.scale);
-    strip.bottom = strip.top + kHeight * layout.scale;
+    ShrinkRect(strip, kInset * look.scale, kInset * look.scale);
+    strip.bottom = strip.top + kHeight * look.scale;
     const std::string extension = SplitPath(item.path).extension;
     SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
     SetBkMode(dc, TRANSPARENT);
@@ -43,14 +43,14 @@ void DrawTypeBadge(HDC dc, const PictureItem& item, const CellLayout& layout, co
         DrawText(dc, extension.size() > 1 ? ToUpperAscii(extension.substr(1)) : "???", &text,
                  DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX);
     }
-    if (layout.sizeClass != 1) DrawSigns(dc, item, kSmallSigns, strip, layout.scale);
+    if (look.sizeClass != 1) DrawSigns(dc, item, kSmallSigns, strip, look.scale);
 }
 
-void DrawStatusBadges(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& cell) {
+void DrawStatusBadges(HDC dc, const PictureItem& item, const CellLook& look, const RECT& cell) {
     constexpr int kInset = 5;
     RECT place = cell;
-    ShrinkRect(place, kInset * layout.scale, kInset * layout.scale);
-    DrawSigns(dc, item, kLargeSigns, place, layout.scale);
+    ShrinkRect(place, kInset * look.scale, kInset * look.scale);
+    DrawSigns(dc, item, kLargeSigns, place, look.scale);
 }
 
 }  // namespace qm

@@ -9,8 +9,8 @@ namespace qm {
 
 // `cell` is the picture's cell where it is drawn. The strip holds the signs too, unless the
 // pictures are of the smallest size.
-void DrawTypeBadge(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& cell);
+void DrawTypeBadge(HDC dc, const PictureItem& item, const CellLook& look, const RECT& cell);
 // For cells without that strip: in the upper corners.
-void DrawStatusBadges(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& cell);
+void DrawStatusBadges(HDC dc, const PictureItem& item, const CellLook& look, const RECT& cell);
 
 }  // namespace qm

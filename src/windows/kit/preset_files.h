@@ -6,7 +6,7 @@
 #include <span>
 #include <string>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/window.h"
 
 namespace qm {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/frames/frame_uses.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/window.h"
 
 namespace qm {

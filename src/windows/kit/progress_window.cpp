@@ -12,12 +12,12 @@
 #include "engine/preview/display_colors.h"
 #include "platform/front.h"
 #include "platform/gdi.h"
-#include "windows/kit/alert_layout.h"
+#include "windows/kit/alert_places.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 
@@ -91,8 +91,8 @@ class ProgressWindow : public DialogPanelBase {
 
     bool OnInitDialog() override {
         SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
-        m_layout.CollectControlRects(m_window);
-        m_margin = m_layout.GetRect(kMessage).left;
+        m_places.CollectControlRects(m_window);
+        m_margin = m_places.GetRect(kMessage).left;
         Arrange();
         return false;  // the focus stays where the person works
     }
@@ -116,18 +116,18 @@ class ProgressWindow : public DialogPanelBase {
         return true;
     }
     void Arrange() {
-        m_layout.Reset();
-        if (m_isCompact) m_layout.MarkHidden(kCounter);
+        m_places.Reset();
+        if (m_isCompact) m_places.MarkHidden(kCounter);
         if (m_isCompact || !m_showsImage) {
-            m_layout.MarkHidden(kPictureText);
-            m_layout.MarkHidden(kPicture);
+            m_places.MarkHidden(kPictureText);
+            m_places.MarkHidden(kPicture);
         }
-        m_layout.Apply(m_window);
+        m_places.Apply(m_window);
         FitWindowToChildren(m_window, m_margin, true);
     }
 
     const HWND m_over;
-    LayoutTable m_layout{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
+    LayoutTable m_places{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
     int m_margin = 0;
     bool m_isCompact = false;
     bool m_showsImage = false;
@@ -181,7 +181,7 @@ class ProgressWindows : public ProgressSink {
         if (text.empty()) return;
         m_status = CreateDialogParam(307, GetMainWindow(), nullptr);
         SetItemText(m_status, kStatusText, text);
-        LayOutAlert(m_status, {.texts = {kStatusText}});
+        PlaceAlertItems(m_status, {.texts = {kStatusText}});
         CenterWindowOnWindow(m_status, GetMainWindow());
         ShowWindow(m_status, SW_SHOWNOACTIVATE);
         LetWindowsPaint(kTimeToAppear);

@@ -7,7 +7,7 @@
 #include "engine/base/math/numeric_helpers.h"
 #include "engine/base/scoped_value.h"
 #include "engine/formats/file_thumbnail.h"
-#include "engine/layout/frame_drags.h"
+#include "engine/layout/layout_frame_drags.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/combo_boxes.h"

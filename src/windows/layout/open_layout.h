@@ -12,7 +12,7 @@
 #include "engine/layout/picture_placing.h"
 #include "engine/layout/template_store.h"
 #include "platform/printing.h"
-#include "windows/layout/frame_pictures.h"
+#include "windows/layout/page_pictures.h"
 
 namespace qm {
 
@@ -38,7 +38,7 @@ class OpenLayout {
     Printer printer;
     LayoutPaper paper;
     TemplateStore templates;
-    std::unique_ptr<FramePictures> pictures;  // as long as the page window is open
+    std::unique_ptr<PagePictures> pictures;  // as long as the page window is open
     const std::vector<PictureSource> sources;
     HWND window;  // owns the questions that are asked here
 

@@ -5,7 +5,7 @@
 #include <functional>
 #include <optional>
 
-#include "engine/layout/frame_drags.h"
+#include "engine/layout/layout_frame_drags.h"
 #include "windows/kit/pane_control.h"
 #include "windows/layout/open_layout.h"
 #include "windows/layout/page_scale.h"

@@ -12,10 +12,10 @@
 #include "platform/services.h"
 #include "platform/transfer.h"
 #include "windows/kit/command_ids.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/free_places.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/border_dialog.h"
@@ -61,7 +61,7 @@ PageWindow::~PageWindow() {
 
 bool PageWindow::OnInitDialog() {
     m_open.window = m_window;
-    m_open.pictures = std::make_unique<FramePictures>(m_window, [this] { m_view->Redraw(); });
+    m_open.pictures = std::make_unique<PagePictures>(m_window, [this] { m_view->Redraw(); });
     m_view = std::make_unique<PageView>(
         m_window, kPageItem, m_open,
         PageView::Events{

@@ -8,7 +8,7 @@
 #include "platform/dialog.h"
 #include "platform/rich_text.h"
 #include "platform/services.h"
-#include "windows/kit/layout_tables.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/page_window_items.h"
 #include "windows/print/page_drawing.h"

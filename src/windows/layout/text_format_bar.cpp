@@ -9,9 +9,9 @@
 #include "platform/resources.h"
 #include "platform/rich_text.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/layout_texts.h"
 

@@ -11,7 +11,7 @@
 #include "engine/image/progress.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"

@@ -42,7 +42,7 @@ void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEnt
     std::vector<size_t> withoutPlace;
     pictures.reserve(entries.size());
     for (const AlbumEntry& entry : entries) {
-        PictureItem picture = MakePictureItem(entry, Layout());
+        PictureItem picture = MakePictureItem(entry, Look());
         if (GetRectWidth(entry.cellRect) <= 0) withoutPlace.push_back(pictures.size());
         PlacePicture(picture, {picture.cellRect.left, picture.cellRect.top});
         if (const auto found = old.find(entry.path); found != old.end()) {
@@ -69,7 +69,7 @@ std::vector<AlbumEntry> AlbumGrid::GetEntries() const {
     std::vector<AlbumEntry> entries;
     entries.reserve(Pictures().size());
     for (const PictureItem& picture : Pictures()) {
-        entries.push_back(MakeAlbumEntry(picture, Layout().scale));
+        entries.push_back(MakeAlbumEntry(picture, Look().scale));
     }
     return entries;
 }
@@ -151,8 +151,8 @@ void AlbumGrid::SnapAllToGrid() {
 // Pictures keep their places among each other.
 void AlbumGrid::SetSizeClass(int sizeClass) {
     const int gap = Grid().gap;
-    const double factor = (ThumbnailSizeOfClass(sizeClass) * Layout().scale + gap) /
-                          (ThumbnailSizeOfClass(Layout().sizeClass) * Layout().scale + gap);
+    const double factor = (ThumbnailSizeOfClass(sizeClass) * Look().scale + gap) /
+                          (ThumbnailSizeOfClass(Look().sizeClass) * Look().scale + gap);
     PictureView::SetSizeClass(sizeClass);
     for (PictureItem& picture : MutablePictures()) {
         const auto moved = [&](int corner) {
@@ -233,7 +233,7 @@ void AlbumGrid::DrawContent(HDC dc) {
 
 std::optional<RECT> AlbumGrid::LabelAt(int n, POINT inParent, bool ofName) const {
     const RECT& cell = (*this)[n].cellRect;
-    const RECT label = ofName ? NameLineRect(cell, Layout()) : CommentLineRect(cell, Layout());
+    const RECT label = ofName ? NameLineRect(cell, Look()) : CommentLineRect(cell, Look());
     if (!IsPointInRect(ToContent(inParent), label)) return {};
     return label;
 }

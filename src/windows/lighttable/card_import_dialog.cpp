@@ -6,7 +6,7 @@
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/name_order.h"
 #include "engine/lighttable/albums.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "platform/resources.h"
 #include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"

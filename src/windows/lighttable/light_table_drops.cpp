@@ -247,8 +247,7 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
     std::optional<POINT> corner;
     if (point) {
         const POINT mouse = m_grid->ContentPoint(*point);
-        const int half =
-            m_grid->Layout().Pixels(ThumbnailSizeOfClass(m_grid->Layout().sizeClass)) / 2;
+        const int half = m_grid->Look().Pixels(ThumbnailSizeOfClass(m_grid->Look().sizeClass)) / 2;
         corner = {mouse.x - half, mouse.y - half};
     }
     // Thousands of files would hold up the window.

@@ -33,7 +33,7 @@ void LightTableWindow::ShowThumbnailSizeMenu() {
         for (int size = 0; size < kSizes; ++size) {
             menu.Add(
                 command + size, text + size,
-                {.isEnabled = !IsReplaced(view), .isChecked = view.Layout().sizeClass == size + 1});
+                {.isEnabled = !IsReplaced(view), .isChecked = view.Look().sizeClass == size + 1});
         }
         menu.AddLine();
     };

@@ -26,10 +26,10 @@ LightTableLayout LightTableWindow::GetLayout() const {
     layout.windowWidth = window.right / unit;
     layout.windowHeight = window.bottom / unit;
     layout.overviewFolder = m_overview->GetFolder();
-    layout.overviewSizeClass = m_overview->Layout().sizeClass;
+    layout.overviewSizeClass = m_overview->Look().sizeClass;
     layout.overviewSortOrder = static_cast<int32_t>(m_overview->GetOrder());
     layout.splitRatio = static_cast<float>(m_places.split);
-    layout.gridSizeClass = m_grid->Layout().sizeClass;
+    layout.gridSizeClass = m_grid->Look().sizeClass;
     layout.infoPaneMode = static_cast<int32_t>(m_magnifier->GetMode());
     layout.albumName = GetCurrentAlbumName();
     layout.overviewShown = m_places.hasUpper;

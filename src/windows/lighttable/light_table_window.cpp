@@ -18,11 +18,11 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_window.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
@@ -129,7 +129,7 @@ bool LightTableWindow::OnInitDialog() {
 void LightTableWindow::PlaceWindow() {
     SetSizeLimits(m_window, GetLightTableMinimumSize(m_window), {});
     RECT place = GetRoomForWindows(GetMainWindow());
-    const std::optional<LightTableLayout> last = ReadLastLayout();
+    const std::optional<LightTableLayout> last = ReadLightTableLayout();
     if (last && last->windowWidth > 0) {
         place.right =
             std::min(place.right, place.left + UnitsToPixels(m_window, last->windowWidth));
@@ -303,7 +303,7 @@ bool LightTableWindow::OnDestroy() {
     WriteCurrentAlbum();
     constexpr int kError = 100, kAlbumNotSaved = 62641;
     if (m_album && m_isAlbumEdited) ShowAlert(kError, kAlbumNotSaved);
-    WriteLastLayout(GetLayout());
+    WriteLightTableLayout(GetLayout());
     std::vector<std::string> selected = m_overview->SelectedPaths();
     for (std::string& path : selected) path = ExtractPathFileName(path);
     SaveOverviewSelection(selected);
@@ -324,7 +324,7 @@ bool LightTableWindow::OnDestroy() {
 }
 
 void LightTableWindow::LayOut() {
-    LayoutLightTable(m_window, m_places);
+    RelayoutLightTable(m_window, m_places);
     m_treePane->UpdateScrollBars(false);
 }
 

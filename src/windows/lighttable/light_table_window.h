@@ -15,7 +15,7 @@
 #include "engine/lighttable/card_import.h"
 #include "engine/lighttable/folder_converter.h"
 #include "engine/lighttable/kept_turns.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "engine/lighttable/picture_copier.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/lighttable/thumbnail_worker.h"
@@ -26,7 +26,7 @@
 #include "windows/kit/window_tasks.h"
 #include "windows/lighttable/album_grid.h"
 #include "windows/lighttable/full_screen_view.h"
-#include "windows/lighttable/light_table_layout.h"
+#include "windows/lighttable/light_table_places.h"
 #include "windows/lighttable/magnifier_pane.h"
 #include "windows/lighttable/overview_pane.h"
 #include "windows/lighttable/preview_pane.h"
@@ -104,7 +104,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void OpenOnMainWindow(const PictureItem& picture);
     void OpenSearch();
 
-    // --- Layouts (light_table_presets.cpp) ---
+    // --- Presets (light_table_presets.cpp) ---
     LightTableLayout GetLayout() const;
     void ApplyLayout(const LightTableLayout& layout);
     void ArrangeAs(const LightTableLayout& layout);

@@ -67,41 +67,41 @@ void DrawPicture(HDC dc, const PictureItem& item, const RECT& place) {
     }
 }
 
-void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& place,
+void DrawPictureCell(HDC dc, const PictureItem& item, const CellLook& look, const RECT& place,
                      bool showsWholeName) {
     const bool isMarked = item.IsSelected() || item.IsMarked();
     const RECT picture =
         Moved(item.pictureRect, place.left - item.cellRect.left, place.top - item.cellRect.top);
     FillRect(dc, place, GetSysColorBrush(isMarked ? COLOR_WINDOW : COLOR_BTNFACE));
-    if (layout.hasTypeStrip) DrawTypeBadge(dc, item, layout, place);
+    if (look.hasTypeStrip) DrawTypeBadge(dc, item, look, place);
     DrawPicture(dc, item, picture);
-    if (item.progressTotal > 0) DrawProgress(dc, item, picture, layout.Pixels(1));
+    if (item.progressTotal > 0) DrawProgress(dc, item, picture, look.Pixels(1));
 
     RECT edge = place;
     DrawEdge(dc, &edge, EDGE_RAISED, BF_RECT | BF_SOFT);
     if (isMarked) {
         constexpr int kInset = 1, kWidth = 2;
         RECT frame = place;
-        ShrinkRect(frame, layout.Pixels(kInset), layout.Pixels(kInset));
-        for (int line = 0; line < layout.Pixels(kWidth); ++line) {
+        ShrinkRect(frame, look.Pixels(kInset), look.Pixels(kInset));
+        for (int line = 0; line < look.Pixels(kWidth); ++line) {
             FrameRect(dc, frame, GetSysColorBrush(COLOR_HIGHLIGHT));
             ShrinkRect(frame, 1, 1);
         }
     }
-    if (!layout.hasTypeStrip) DrawStatusBadges(dc, item, layout, place);
+    if (!look.hasTypeStrip) DrawStatusBadges(dc, item, look, place);
     const COLORREF textColor = GetSysColor(isMarked ? COLOR_WINDOWTEXT : COLOR_BTNTEXT);
-    if (layout.hasNameLine) {
-        DrawLabel(dc, LabelOf(item, showsWholeName || !layout.hasTypeStrip),
-                  NameLineRect(place, layout),
+    if (look.hasNameLine) {
+        DrawLabel(dc, LabelOf(item, showsWholeName || !look.hasTypeStrip),
+                  NameLineRect(place, look),
                   item.GetTurn() || item.hasDuplicateName ? kUnsavedTurn : textColor);
     }
-    if (layout.hasCommentLine) {
+    if (look.hasCommentLine) {
         const std::string comment = FirstLine(item.comment);
-        DrawLabel(dc, comment.empty() ? "<>" : comment, CommentLineRect(place, layout), textColor);
+        DrawLabel(dc, comment.empty() ? "<>" : comment, CommentLineRect(place, look), textColor);
     }
 }
 
-HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLayout& layout) {
+HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLook& look) {
     constexpr int kMargin = 3, kBadge = 18;
     RECT picture = held.pictureRect;
     if (const auto& thumbnail = held.GetThumbnail()) {
@@ -109,7 +109,7 @@ HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLayou
         if (held.GetOrientation().swapAxes) std::swap(size.cx, size.cy);
         picture = FitPictureInRect(size, held.pictureRect);
     }
-    const int margin = layout.Pixels(kMargin);
+    const int margin = look.Pixels(kMargin);
     const int width = GetRectWidth(picture) + 2 * margin;
     const int height = GetRectHeight(picture) + 2 * margin;
     const HBITMAP image = CreateBitmap(width, height);
@@ -119,7 +119,7 @@ HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLayou
     DrawPicture(dc, held, {margin, margin, width - margin, height - margin});
     if (count > 1) {
         const ScaledFont font(dc, kCellLabelPoints);
-        const int badge = layout.Pixels(kBadge);
+        const int badge = look.Pixels(kBadge);
         const RECT place{std::max(width - 2 * badge, 0), 0, width, badge};
         FillRect(dc, place, GetSysColorBrush(COLOR_HIGHLIGHT));
         DrawLabel(dc, std::to_string(count), place, GetSysColor(COLOR_HIGHLIGHTTEXT));

@@ -11,7 +11,7 @@ inline constexpr int kCellLabelPoints = 8;
 
 // `place` is where the item's cell lies in the dc, which has a `ScaledFont` of that size. The type
 // may stand above the picture, in capitals; `showsWholeName` is for those that it can't tell apart.
-void DrawPictureCell(HDC dc, const PictureItem& item, const CellLayout& layout, const RECT& place,
+void DrawPictureCell(HDC dc, const PictureItem& item, const CellLook& look, const RECT& place,
                      bool showsWholeName = false);
 
 // The picture alone, as large as it fits into the middle of the rectangle.
@@ -19,6 +19,6 @@ void DrawPicture(HDC dc, const PictureItem& item, const RECT& place);
 
 // What follows the cursor while pictures are dragged: the one under the hand, and how many there
 // are. The caller deletes it.
-HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLayout& layout);
+HBITMAP MakePictureDragImage(const PictureItem& held, int count, const CellLook& look);
 
 }  // namespace qm

@@ -14,10 +14,10 @@
 #include "windows/lighttable/picture_cells.h"
 
 namespace qm {
-PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLayout& layout)
-    : PaneControl(parent, item, kind, PaneBorder::kRaised), m_layout(layout) {
+PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLook& look)
+    : PaneControl(parent, item, kind, PaneBorder::kRaised), m_look(look) {
     constexpr int kMany = 100;
-    m_layout.scale = UnitsToPixels(Item(), kMany) / double{kMany};
+    m_look.scale = UnitsToPixels(Item(), kMany) / double{kMany};
 }
 
 // --- Pictures -------------------------------------------------------------------------------
@@ -82,15 +82,15 @@ void PictureView::RemovePictures(const std::function<bool(const PictureItem&)>& 
 void PictureView::RedrawPicture(int n) { Redraw(FromContent((*this)[n].cellRect)); }
 
 void PictureView::SetSizeClass(int sizeClass) {
-    if (m_layout.sizeClass == sizeClass) return;
-    m_layout.sizeClass = sizeClass;
+    if (m_look.sizeClass == sizeClass) return;
+    m_look.sizeClass = sizeClass;
     Arrange();
 }
 
 void PictureView::PlacePicture(PictureItem& picture, POINT corner) const {
     const SIZE cell = Grid().cell;
     picture.cellRect = {corner.x, corner.y, corner.x + cell.cx, corner.y + cell.cy};
-    picture.pictureRect = PictureFromCell(picture.cellRect, m_layout);
+    picture.pictureRect = PictureFromCell(picture.cellRect, m_look);
 }
 
 std::vector<RECT> PictureView::Cells(bool onlySelectable) const {
@@ -199,7 +199,7 @@ void PictureView::DrawContent(HDC dc) {
     for (size_t n = 0; n < m_pictures.size(); ++n) {
         const PictureItem& picture = m_pictures[n];
         if (picture.isLoadBlocked || !DoRectsMeet(picture.cellRect, view)) continue;
-        DrawPictureCell(dc, picture, m_layout, FromContent(picture.cellRect), HasTwin(n));
+        DrawPictureCell(dc, picture, m_look, FromContent(picture.cellRect), HasTwin(n));
     }
 }
 
@@ -350,7 +350,7 @@ bool PictureView::StartDrag(int held) {
     }
     if (list.empty()) return true;
     const HBITMAP image =
-        MakePictureDragImage((*this)[held], static_cast<int>(list.size()), m_layout);
+        MakePictureDragImage((*this)[held], static_cast<int>(list.size()), m_look);
     const SIZE size = GetBitmapSize(image);
     EndHover();  // the mouse leaves without a word
     if (m_callbacks.dragged) m_callbacks.dragged(list, image, {size.cx / 2, size.cy / 2});
@@ -442,7 +442,7 @@ bool PictureView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr
 // --- Thumbnails -----------------------------------------------------------------------------
 
 std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
-    const int side = m_layout.Pixels(ThumbnailSizeOfClass(4));
+    const int side = m_look.Pixels(ThumbnailSizeOfClass(4));
     // Visible ones first, and of all pictures something before more of any.
     std::vector<ThumbnailRequest> requests[4];
     const RECT view = ViewInContent();

@@ -33,7 +33,7 @@ struct PictureViewCallbacks {
 
 class PictureView : public PaneControl {
  public:
-    PictureView(HWND parent, int item, PaneKind kind, const CellLayout& layout);
+    PictureView(HWND parent, int item, PaneKind kind, const CellLook& look);
     void SetCallbacks(PictureViewCallbacks callbacks) { m_callbacks = std::move(callbacks); }
 
     // --- Pictures ---
@@ -49,7 +49,7 @@ class PictureView : public PaneControl {
     void RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved);
     void RedrawPicture(int n);
 
-    const CellLayout& Layout() const { return m_layout; }
+    const CellLook& Look() const { return m_look; }
     // Gives the pictures their new places too.
     virtual void SetSizeClass(int sizeClass);
     // Puts the pictures where they belong for the present size of the view.
@@ -84,7 +84,7 @@ class PictureView : public PaneControl {
     void PicturesChanged();
     std::vector<RECT> Cells(bool onlySelectable) const;
     SIZE ViewSize() const;
-    CellGrid Grid() const { return MakeCellGrid(m_layout, ViewSize().cx); }
+    CellGrid Grid() const { return MakeCellGrid(m_look, ViewSize().cx); }
     // A picture of the view's size at this corner.
     void PlacePicture(PictureItem& picture, POINT corner) const;
 
@@ -119,7 +119,7 @@ class PictureView : public PaneControl {
     // Whether another picture's name differs in capitals only, such as IMG.JPG and IMG.jpg.
     bool HasTwin(size_t n);
 
-    CellLayout m_layout;
+    CellLook m_look;
     PictureViewCallbacks m_callbacks;
     std::vector<PictureItem> m_pictures;  // later ones lie above earlier ones
     mutable std::unordered_multimap<std::string, int> m_places;  // of paths; empty: to be made

@@ -17,7 +17,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/host/host_session.h"
 #include "engine/image/progress.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/frame_drags.h"

@@ -13,7 +13,7 @@
 #include "engine/host/host_session.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/albums.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"

@@ -30,7 +30,7 @@
 #include "engine/source/preview_orientation.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -55,7 +55,7 @@ enum Item {
     kFilterList = 1032,
     kTypeList = 1033,
     kSetList = 1034,
-    kMotifList = 1045,
+    kMotiveList = 1045,
     kFirstNumber = 1035,
     kRulingField = 1041,
     kResolutionField = 1043,
@@ -150,7 +150,7 @@ void FramePage::TakeUndoPointOnce() {
 // --- Lists ----------------------------------------------------------------------------------
 
 void FramePage::FillLists() {
-    FillMotivePresetCombo(m_window, kMotifList);
+    FillMotivePresetCombo(m_window, kMotiveList);
 
     constexpr int kDelete = 414, kSave = 60;
     ComboReset(m_window, kSetList);
@@ -188,10 +188,10 @@ void FramePage::ShowLists() {
 
     const bool isCorrected = type != ImageType::kLineArt && !frame.hdrOutput;
     EnableItem(m_window, kFilterList, isCorrected);
-    EnableItem(m_window, kMotifList, isCorrected);
+    EnableItem(m_window, kMotiveList, isCorrected);
     frame.imageType =
         MatchMotivePreset(frame, gPreferenceFile, gGeneralSettings, gOriginalKind.transparent);
-    ComboSelect(m_window, kMotifList, frame.imageType + 1);
+    ComboSelect(m_window, kMotiveList, frame.imageType + 1);
 
     const auto set = MatchSettingsSet(gPreferenceFile, frame);
     const auto name = set ? GetResourceName(gPreferenceFile, kSettingsSetType, *set) : std::nullopt;
@@ -210,8 +210,8 @@ bool FramePage::ChooseFromList(int control) {
         case kFilterList:
             ChooseFilter();
             break;
-        case kMotifList:
-            ChooseMotif();
+        case kMotiveList:
+            ChooseMotive();
             break;
         case kSetList:
             ChooseSettingsSet();
@@ -261,13 +261,13 @@ void FramePage::TakeFilter(SharpenMode mode) {
     }
 }
 
-void FramePage::ChooseMotif() {
-    int motif = ComboGetSelection(m_window, kMotifList) - 1;
-    if (motif == kUserDefinedMotif) {
-        motif = RunMotiveDialog(m_window);
-        FillMotivePresetCombo(m_window, kMotifList);
+void FramePage::ChooseMotive() {
+    int motive = ComboGetSelection(m_window, kMotiveList) - 1;
+    if (motive == kUserDefinedMotive) {
+        motive = RunMotiveDialog(m_window);
+        FillMotivePresetCombo(m_window, kMotiveList);
     }
-    if (motif < 0 || motif == kUserDefinedMotif) return ShowLists();
+    if (motive < 0 || motive == kUserDefinedMotive) return ShowLists();
     SaveFrameSnapshot();
     FrameSettings& frame = CurrentFrame();
     const std::span tones(frame.toneBlocks);
@@ -275,7 +275,7 @@ void FramePage::ChooseMotif() {
          frame.imageKind == kColorImageKind ? tones.subspan(kRedTone) : tones.first(1)) {
         block.contrast = block.brightness = block.highlightContrast = block.shadowContrast = 0;
     }
-    frame.imageType = static_cast<uint8_t>(motif);
+    frame.imageType = static_cast<uint8_t>(motive);
     if (!ComputeAutoLevels({})) TheSessionView().FrameChanged();
 }
 

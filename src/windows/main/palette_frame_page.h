@@ -1,5 +1,5 @@
 // The second page of the control palette: what becomes of the current frame. Kind of image, filter,
-// motif and stored settings, its name, and the numbers of its size and resolution.
+// motive and stored settings, its name, and the numbers of its size and resolution.
 #pragma once
 
 #include <optional>
@@ -35,7 +35,7 @@ class FramePage : public PalettePanel {
     bool ChooseFromList(int control);
     void ChooseImageType();
     void ChooseFilter();
-    void ChooseMotif();
+    void ChooseMotive();
     void ChooseSettingsSet();
     void SaveNewSettingsSet();
 

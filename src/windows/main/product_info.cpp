@@ -7,9 +7,9 @@
 #include "engine/support/web_services.h"
 #include "platform/base/files.h"
 #include "platform/services.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 

@@ -11,10 +11,10 @@
 #include "platform/base/string_table.h"
 #include "platform/services.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/kit/window_places.h"
 

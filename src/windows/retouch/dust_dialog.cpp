@@ -18,9 +18,9 @@
 #include "platform/base/string_table.h"
 #include "platform/services.h"
 #include "windows/frames/mask_choice.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_box.h"
@@ -220,8 +220,8 @@ class DustDialog : public ToolDialog {
                    Number(kScratchRows[3], 0, 10, &DustSettings::scratchContinuity),
                    Number(kInfraredDetectionRow, 1, 20, &DustSettings::infraredDetection),
                    Number(kInfraredSizeRow, 1, 10, &DustSettings::infraredDefectSize)});
-        m_layout = LayoutTable::OfVisibleChildren(m_window);
-        m_layout.CollectControlRects(m_window);
+        m_places = LayoutTable::OfVisibleChildren(m_window);
+        m_places.CollectControlRects(m_window);
         Arrange();
         SetTimer(m_window, kCursorTimer, kCursorInterval);
     }
@@ -266,35 +266,35 @@ class DustDialog : public ToolDialog {
 
     void HideNumber(const ControlRow& number) {
         for (const int control : {number.label, number.slider, number.edit}) {
-            m_layout.MarkHidden(control);
+            m_places.MarkHidden(control);
         }
     }
     // One or two numbers stand in a row.
     void HideRow(const ControlRow& first, const ControlRow* second = nullptr) {
         if (second) HideNumber(*second);
-        m_layout.MarkHidden(first.label);
-        m_layout.Collapse(first.edit, first.slider);
+        m_places.MarkHidden(first.label);
+        m_places.Collapse(first.edit, first.slider);
     }
 
     // Shows what the person can use: scratches and a few finer values are for experts, the infrared
     // channel is for pictures that have one.
     void Arrange() {
-        m_layout.Reset();
+        m_places.Reset();
         if (!UsesInfrared()) {
             HideRow(kInfraredDetectionRow, &kInfraredSizeRow);
-            m_layout.Collapse(kInfrared);
+            m_places.Collapse(kInfrared);
         } else if (!IsExpert()) {
             HideNumber(kInfraredSizeRow);
         }
         if (!IsExpert()) {
-            for (const int control : {1633, 1634, 1635, 1617, 1626}) m_layout.MarkHidden(control);
-            m_layout.Collapse(kVertical);
+            for (const int control : {1633, 1634, 1635, 1617, 1626}) m_places.MarkHidden(control);
+            m_places.Collapse(kVertical);
             HideRow(kScratchRows[2], &kScratchRows[3]);
             HideRow(kScratchRows[0], &kScratchRows[1]);
-            m_layout.Collapse(kScratches);
+            m_places.Collapse(kScratches);
             HideRow(kExtensionRow);
         }
-        m_layout.Apply(m_window);
+        m_places.Apply(m_window);
         FitWindowToChildren(m_window, kMargin * GetWindowScale(m_window), true);
     }
 
@@ -658,7 +658,7 @@ class DustDialog : public ToolDialog {
     MaskChoice m_masks;
     std::optional<MaskBackup> m_storedMasks;
     PresetBox m_presets;
-    LayoutTable m_layout;
+    LayoutTable m_places;
 };
 
 }  // namespace

@@ -19,8 +19,8 @@
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
@@ -54,8 +54,8 @@ class GreyDialog : public ToolDialog {
             const auto place = static_cast<uintptr_t>(text - kFactors);
             SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, place, LoadString(text).c_str());
         }
-        m_layout = LayoutTable::OfVisibleChildren(m_window);
-        m_layout.CollectControlRects(m_window);
+        m_places = LayoutTable::OfVisibleChildren(m_window);
+        m_places.CollectControlRects(m_window);
         constexpr int kDelete = 423, kSave = 422, kName = 712, kNameQuestion = 725;
         m_presets.Attach(
             m_window, kPresets,
@@ -103,7 +103,7 @@ class GreyDialog : public ToolDialog {
     void ShowMode() {
         m_shownMode = Settings().mode;
         SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, UsesWeights() ? 0 : 1);
-        m_layout.Reset();
+        m_places.Reset();
         if (UsesWeights()) {
             HideRow(kFirstBar, kColorComponents);
             HideRow(kFirstDarkness, kColorComponents);
@@ -111,13 +111,13 @@ class GreyDialog : public ToolDialog {
             HideRow(kWeightBar, 1);
             HideRow(kFirstWeight, kChannels);
         }
-        m_layout.Apply(m_window);
+        m_places.Apply(m_window);
         FitWindowToChildren(m_window, kMargin * GetWindowScale(m_window), true);
     }
 
     void HideRow(int first, int count) {
-        for (int item = first + 1; item < first + count; ++item) m_layout.MarkHidden(item);
-        m_layout.Collapse(first);
+        for (int item = first + 1; item < first + count; ++item) m_places.MarkHidden(item);
+        m_places.Collapse(first);
     }
 
     bool OnNotify(int control, NMHDR* header) override {
@@ -321,7 +321,7 @@ class GreyDialog : public ToolDialog {
     static constexpr double kBarStrength = 0.8;
 
     GreyConversionSettings m_saved;
-    LayoutTable m_layout;
+    LayoutTable m_places;
     PresetBox m_presets;
     int32_t m_shownMode = 0;
     bool m_showsColor = false;

@@ -32,8 +32,8 @@
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/mask_choice.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preset_files.h"
@@ -148,8 +148,8 @@ class SelectiveDialog : public ToolDialog {
     void InitTool() override {
         m_layers.emplace(CurrentFrame());
         gTwelveColorChoice.first = gTwelveColorChoice.current;  // so that it is in view
-        m_layout = LayoutTable::OfVisibleChildren(m_window);
-        m_layout.CollectControlRects(m_window);
+        m_places = LayoutTable::OfVisibleChildren(m_window);
+        m_places.CollectControlRects(m_window);
         SetFields(MakeFields());
         m_masks.Attach(
             m_window, kMasks, kMaskTool,
@@ -238,30 +238,30 @@ class SelectiveDialog : public ToolDialog {
     void ArrangeControls() {
         const bool isSix = Form() == kSixColors;
         const bool showsTable = !isSix || gGeneralSettings.internalShowCM6ETs;
-        m_layout.Reset();
+        m_places.Reset();
         for (int item : {kScrollLeft, kScrollRight, kMoreLeft, kMoreRight}) {
-            if (isSix) m_layout.MarkHidden(item);
+            if (isSix) m_places.MarkHidden(item);
         }
         if (!showsTable) {
             // Each row of the table closes up behind the one before.
             for (int component = kColorComponents - 1; component >= 0; --component) {
                 for (int column = 0; column < kColumns; ++column) {
-                    m_layout.MarkHidden(kFirstField + column * kColorComponents + component);
+                    m_places.MarkHidden(kFirstField + column * kColorComponents + component);
                 }
-                if (component == 0) m_layout.MarkHidden(kChangeAll);
-                m_layout.Collapse(kFirstComponent + component);
+                if (component == 0) m_places.MarkHidden(kChangeAll);
+                m_places.Collapse(kFirstComponent + component);
             }
         }
         if (!isSix) {
-            m_layout.Collapse(kShowTable, kTableName);
-            m_layout.MarkHidden(kRedEyeLabel);
-            m_layout.MarkHidden(kRedEyeTool);
-            m_layout.Collapse(kRedEyes);
+            m_places.Collapse(kShowTable, kTableName);
+            m_places.MarkHidden(kRedEyeLabel);
+            m_places.MarkHidden(kRedEyeTool);
+            m_places.Collapse(kRedEyes);
         }
         constexpr int kCollapsed = 436, kExpanded = 437;
         SetButtonImageIfChanged(m_window, kShowTable,
                                 LoadBitmap(showsTable ? kExpanded : kCollapsed));
-        m_layout.Apply(m_window);
+        m_places.Apply(m_window);
         FitWindowToChildren(m_window, kMargin * GetWindowScale(m_window), true);
     }
 
@@ -766,7 +766,7 @@ class SelectiveDialog : public ToolDialog {
     static constexpr int kMiddleStrength = 50;
 
     std::optional<SelectiveColorLayerList> m_layers;
-    LayoutTable m_layout;
+    LayoutTable m_places;
     MaskChoice m_masks;
     MaskChoice m_redEyes;
     PresetBox m_presets;

@@ -4,7 +4,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/batch/jobs/job_editing.h"
-#include "windows/kit/layout_tables.h"
+#include "windows/kit/control_places.h"
 #include "windows/settings/middle_factor_dialog.h"
 #include "windows/settings/options_page.h"
 

@@ -26,9 +26,9 @@
 #include "platform/base/string_table.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tool_dialog.h"
@@ -302,7 +302,7 @@ class SharpenDialog : public ToolDialog {
 
     // Makes the window as high as the pictures need with this height.
     void FitHeight(int32_t pictureHeight) {
-        // The least height of the window follows when its new layout has been computed.
+        // The least height of the window follows when its controls have their new places.
         for (int i = 0; i < 3; ++i) {
             RECT picture{};
             RECT client{};

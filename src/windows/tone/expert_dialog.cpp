@@ -127,7 +127,7 @@ class ExpertDialog : public ExpertTool {
                 fields.push_back(ValueField(row.row.fields[column], column, row.most, row.value));
         }
         SetFields(std::move(fields));
-        m_layout = CollectControls();
+        m_places = CollectControls();
         constexpr int kRoomForCurves = 600;  // units of the screen
         if (GetSystemMetrics(SM_CYSCREEN) < UnitsToPixels(m_window, kRoomForCurves))
             ShowCurves(false);
@@ -184,12 +184,12 @@ class ExpertDialog : public ExpertTool {
     void ShowCurves(bool show) {
         constexpr int kExpanded = 437, kCollapsed = 436;
         m_showsCurves = show;
-        m_layout.Reset();
+        m_places.Reset();
         if (!show) {
-            m_layout.Collapse(kCurves);
-            m_layout.Collapse(kWedge);
+            m_places.Collapse(kCurves);
+            m_places.Collapse(kWedge);
         }
-        FitToLayout(m_layout);
+        FitToPlaces(m_places);
         SetButtonImageIfChanged(m_window, kExpand, LoadBitmap(show ? kExpanded : kCollapsed));
         ShowValues();
     }
@@ -250,7 +250,7 @@ class ExpertDialog : public ExpertTool {
     }
 
     CurveView m_curves;
-    LayoutTable m_layout;
+    LayoutTable m_places;
     bool m_showsCurves = true;
 };
 
@@ -286,7 +286,7 @@ class MidKepDialog : public ExpertTool {
 
     // The first point stays.
     void HideUnusedPoints() {
-        LayoutTable layout = CollectControls();
+        LayoutTable places = CollectControls();
         const FrameSettings& frame = CurrentFrame();
         for (int point = kPoints - 1; point > 0; --point) {
             const auto i = static_cast<size_t>(point);
@@ -295,14 +295,14 @@ class MidKepDialog : public ExpertTool {
                     return block.greyBalance[i] != GreyBalancePair{};
                 });
             if (isUsed) continue;
-            HideRow(layout, kFirstLabel + 2 * point + 1, kDestinations[point]);
-            HideRow(layout, kFirstLabel + 2 * point, kSources[point]);
+            HideRow(places, kFirstLabel + 2 * point + 1, kDestinations[point]);
+            HideRow(places, kFirstLabel + 2 * point, kSources[point]);
         }
-        FitToLayout(layout);
+        FitToPlaces(places);
     }
-    static void HideRow(LayoutTable& layout, int label, const Row& row) {
-        for (const int field : row.fields) layout.MarkHidden(field);
-        layout.Collapse(label);
+    static void HideRow(LayoutTable& places, int label, const Row& row) {
+        for (const int field : row.fields) places.MarkHidden(field);
+        places.Collapse(label);
     }
 
     static int LevelOfTyped(double value) {

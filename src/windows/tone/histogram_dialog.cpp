@@ -81,11 +81,11 @@ class HistogramDialog : public ToneTool {
         if (isColor) {
             m_cast.emplace(MeasureChannelLevels(CurrentFrame()));
         } else {
-            LayoutTable layout = CollectControls();
-            for (const int item : kColorControls) layout.MarkHidden(item);
-            layout.PullUp(kCastField);
-            layout.Collapse(kCastLine);
-            FitToLayout(layout);
+            LayoutTable places = CollectControls();
+            for (const int item : kColorControls) places.MarkHidden(item);
+            places.PullUp(kCastField);
+            places.Collapse(kCastLine);
+            FitToPlaces(places);
         }
         for (const MarkStrip& strip : {m_input, m_output, m_compression}) strip.Align();
         MeasureHistogram();

@@ -5,7 +5,7 @@
 #include "engine/base/alerts.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/session_stores.h"
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
@@ -27,7 +27,7 @@ class MotiveDialog : public ToolDialog {
     }
 
  private:
-    enum Item { kMotifs = 1422, kSave = 1428, kRemove = 1429 };
+    enum Item { kMotives = 1422, kSave = 1428, kRemove = 1429 };
     struct Value {
         int check;
         int slider;
@@ -53,7 +53,7 @@ class MotiveDialog : public ToolDialog {
     void InitTool() override {
         for (const Value& value : kValues)
             SetTrackbarRange(m_window, value.slider, -kMostSteps, kMostSteps);
-        FillMotivePresetCombo(m_window, kMotifs, true);
+        FillMotivePresetCombo(m_window, kMotives, true);
     }
 
     void ShowValues() override {
@@ -65,23 +65,23 @@ class MotiveDialog : public ToolDialog {
             SetItemIntIfChanged(m_window, value.label, m_preset.*value.value);
         }
         for (const Flag& flag : kFlags) SetItemCheck(m_window, flag.check, m_preset.*flag.flag);
-        SelectMatchingMotif();
-        const int motif = SelectedMotif();
-        EnableItem(m_window, kSave, motif == kUserDefinedMotif);
-        EnableItem(m_window, kRemove, motif >= kFirstStoredMotif);
+        SelectMatchingMotive();
+        const int motive = SelectedMotive();
+        EnableItem(m_window, kSave, motive == kUserDefinedMotive);
+        EnableItem(m_window, kRemove, motive >= kFirstStoredMotive);
     }
 
-    int SelectedMotif() const { return ComboGetSelection(m_window, kMotifs) - 1; }
+    int SelectedMotive() const { return ComboGetSelection(m_window, kMotives) - 1; }
 
     // Among those that can be chosen here.
-    void SelectMatchingMotif() {
-        int match = kUserDefinedMotif;
-        for (int motif = ComboGetCount(m_window, kMotifs) - 1; motif >= kFirstStoredMotif;
-             --motif) {
-            const auto preset = GetMotivePreset(gPreferenceFile, motif);
-            if (preset && MotivePresetsEqual(*preset, m_preset)) match = motif;
+    void SelectMatchingMotive() {
+        int match = kUserDefinedMotive;
+        for (int motive = ComboGetCount(m_window, kMotives) - 1; motive >= kFirstStoredMotive;
+             --motive) {
+            const auto preset = GetMotivePreset(gPreferenceFile, motive);
+            if (preset && MotivePresetsEqual(*preset, m_preset)) match = motive;
         }
-        ComboSelect(m_window, kMotifs, match + 1);
+        ComboSelect(m_window, kMotives, match + 1);
     }
 
     bool OnToolScroll(int control, int) override {
@@ -101,15 +101,15 @@ class MotiveDialog : public ToolDialog {
         for (const Flag& flag : kFlags)
             if (control == flag.check) return TakeFlag(control, flag.flag);
         switch (control) {
-            case kMotifs:
-                if (notification == CBN_SELCHANGE) ChooseMotif();
+            case kMotives:
+                if (notification == CBN_SELCHANGE) ChooseMotive();
                 return true;
             case kSave:
-                SaveMotif();
+                SaveMotive();
                 return true;
             case kRemove:
-                RemoveMotif(SelectedMotif());
-                FillMotivePresetCombo(m_window, kMotifs, true);
+                RemoveMotive(SelectedMotive());
+                FillMotivePresetCombo(m_window, kMotives, true);
                 ShowValues();
                 return true;
             default:
@@ -117,11 +117,11 @@ class MotiveDialog : public ToolDialog {
         }
     }
     // Those behind it move up. So it must stay when any frame names one of them.
-    void RemoveMotif(int motif) {
-        const RecordsInUse inUse = FindRecordsInUse([motif](const Use& use) {
-            return use.frame ? std::min<int>(use.frame->imageType, motif) : 0;
+    void RemoveMotive(int motive) {
+        const RecordsInUse inUse = FindRecordsInUse([motive](const Use& use) {
+            return use.frame ? std::min<int>(use.frame->imageType, motive) : 0;
         });
-        if (MayDelete(m_window, inUse, motif)) RemoveUserMotivePreset(gPreferenceFile, motif);
+        if (MayDelete(m_window, inUse, motive)) RemoveUserMotivePreset(gPreferenceFile, motive);
     }
 
     bool TakeFlag(int control, uint8_t MotivePreset::*flag) {
@@ -129,13 +129,13 @@ class MotiveDialog : public ToolDialog {
         ShowValues();
         return true;
     }
-    void ChooseMotif() {
-        if (const auto preset = GetMotivePreset(gPreferenceFile, SelectedMotif()))
+    void ChooseMotive() {
+        if (const auto preset = GetMotivePreset(gPreferenceFile, SelectedMotive()))
             m_preset = *preset;
         ShowValues();
     }
 
-    void SaveMotif() {
+    void SaveMotive() {
         constexpr int kDefaultName = 5300, kPrompt = 5301;
         constexpr int kError = 100, kWarning = 500, kAskReplace = 501, kNotSaved = 60370;
         const auto owner = static_cast<uintptr_t>(m_window.Param());
@@ -147,13 +147,13 @@ class MotiveDialog : public ToolDialog {
             result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
         }
         if (result != MotiveSaveResult::Saved) ShowAlert(kError, kNotSaved, false, owner);
-        FillMotivePresetCombo(m_window, kMotifs, true);
+        FillMotivePresetCombo(m_window, kMotives, true);
         ShowValues();
     }
 
     void ResetValues() override { m_preset = {}; }
     bool CanClose(bool keepsChanges) override {
-        if (keepsChanges) m_chosen = SelectedMotif();
+        if (keepsChanges) m_chosen = SelectedMotive();
         return true;
     }
 
@@ -162,7 +162,7 @@ class MotiveDialog : public ToolDialog {
     }
 
     MotivePreset m_preset;
-    int m_chosen = kUserDefinedMotif;
+    int m_chosen = kUserDefinedMotive;
 };
 
 }  // namespace
@@ -171,8 +171,8 @@ void FillMotivePresetCombo(HWND window, int combo, bool greysBuiltIns) {
     constexpr int kNames[] = {15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};  // texts
     ComboReset(window, combo);
     for (const int text : kNames) ComboAddString(window, combo, LoadString(text));
-    for (int motif = 0; greysBuiltIns && motif < kUserDefinedMotif; ++motif)
-        ComboSetItemData(window, combo, motif + 1, kComboGreyedBit);
+    for (int motive = 0; greysBuiltIns && motive < kUserDefinedMotive; ++motive)
+        ComboSetItemData(window, combo, motive + 1, kComboGreyedBit);
     for (const std::string& name : GetStoredMotiveNames(gPreferenceFile))
         ComboAddString(window, combo, name);
     FitComboDroppedWidth(window, combo);

@@ -1,4 +1,4 @@
-// The dialog in which people make motifs of their own, and the list of all motifs.
+// The dialog in which people make motives of their own, and the list of all motives.
 #pragma once
 
 #include "platform/window.h"
@@ -9,7 +9,7 @@ namespace qm {
 // indexes. The first can be greyed, where only own ones make sense.
 void FillMotivePresetCombo(HWND window, int combo, bool greysBuiltIns = false);
 
-// The motif that was chosen, or `kUserDefinedMotif` when the person chose none.
+// The motive that was chosen, or `kUserDefinedMotive` when the person chose none.
 int RunMotiveDialog(HWND owner);
 
 }  // namespace qm

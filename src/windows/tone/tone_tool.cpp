@@ -35,15 +35,15 @@ void ToneTool::EditChannels(const std::function<void(ToneChannelBlock&, size_t)>
 LayoutTable ToneTool::CollectControls() const {
     std::vector<int> ids;
     for (const HWND child : ChildWindows(m_window)) ids.push_back(GetDlgCtrlID(child));
-    LayoutTable layout(ids);
-    layout.CollectControlRects(m_window);
-    return layout;
+    LayoutTable places(ids);
+    places.CollectControlRects(m_window);
+    return places;
 }
 
-void ToneTool::FitToLayout(const LayoutTable& layout) const {
-    layout.Apply(m_window);
+void ToneTool::FitToPlaces(const LayoutTable& places) const {
+    places.Apply(m_window);
     const int margin = UnitsToPixels(m_window, 10);
-    const SIZE size = layout.GetExtent(margin, margin);
+    const SIZE size = places.GetExtent(margin, margin);
     ResizeItem(m_window, 0, size.cx, size.cy);
 }
 

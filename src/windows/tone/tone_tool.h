@@ -6,7 +6,7 @@
 
 #include "engine/frames/tone_channel_block.h"
 #include "windows/kit/channel_buttons.h"
-#include "windows/kit/layout_tables.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
@@ -25,9 +25,9 @@ class ToneTool : public ToolDialog {
     static void EditChannels(const std::function<void(ToneChannelBlock&, size_t channel)>& change);
 
     // Where controls are hidden, the others close up. All of them, also before the dialog is shown;
-    // `FitToLayout` moves them and fits the window.
+    // `FitToPlaces` moves them and fits the window.
     LayoutTable CollectControls() const;
-    void FitToLayout(const LayoutTable& layout) const;
+    void FitToPlaces(const LayoutTable& places) const;
 
     // Their pictures follow the selection by themselves.
     void SetChannelItems(const ChannelButtons& buttons) { m_buttons = buttons; }

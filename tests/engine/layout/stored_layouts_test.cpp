@@ -81,7 +81,7 @@ TEST(StoredLayouts, DamagedRecordsAreSurvived) {
     };
     const auto pages = read(130), guides = read(133);
     std::mt19937 random(32);
-    StoreBatch batch(store);  // keeps the changes off the disk
+    ResourceBatch batch(store);  // keeps the changes off the disk
     for (int round = 0; round < 400; ++round) {
         auto brokenPages = pages, brokenGuides = guides;
         for (int i = 0; i < 30; ++i) {

@@ -154,8 +154,8 @@ TEST_F(AlbumFile, SurvivesDamagedRecords) {
         for (const AlbumEntry& entry : DecodeAlbumEntries(damaged, "/a/")) {
             EXPECT_TRUE(entry.path.empty() || entry.path.starts_with('/'));
             EXPECT_LE(entry.cellRect.right - entry.cellRect.left, 4096);
-            const CellLayout layout{.sizeClass = 3, .hasCommentLine = true};
-            EXPECT_GE(MakePictureItem(entry, layout).pictureRect.left, 0);
+            const CellLook look{.sizeClass = 3, .hasCommentLine = true};
+            EXPECT_GE(MakePictureItem(entry, look).pictureRect.left, 0);
         }
     }
     EXPECT_TRUE(DecodeAlbumEntries(std::span(sound).first(900), "/a/").empty());
@@ -164,14 +164,14 @@ TEST_F(AlbumFile, SurvivesDamagedRecords) {
 TEST_F(AlbumFile, PicturesKeepTheirPlaceAtEveryScale) {
     const AlbumEntry entry = MakeEntry("/a/b.jpg");
     for (const double scale : {1.25, 1.5, 2.0}) {
-        const CellLayout layout{.sizeClass = 3, .hasCommentLine = true, .scale = scale};
-        const PictureItem item = MakePictureItem(entry, layout);
-        EXPECT_EQ(item.cellRect.left, layout.Pixels(entry.cellRect.left));
-        EXPECT_EQ(PictureFromCell(item.cellRect, layout).right - item.pictureRect.right, 0);
+        const CellLook look{.sizeClass = 3, .hasCommentLine = true, .scale = scale};
+        const PictureItem item = MakePictureItem(entry, look);
+        EXPECT_EQ(item.cellRect.left, look.Pixels(entry.cellRect.left));
+        EXPECT_EQ(PictureFromCell(item.cellRect, look).right - item.pictureRect.right, 0);
         const AlbumEntry again = MakeAlbumEntry(item, scale);
         EXPECT_EQ(again.comment, entry.comment);
         EXPECT_EQ(again.turn, entry.turn);
-        EXPECT_EQ(MakeAlbumEntry(MakePictureItem(again, layout), scale), again) << scale;
+        EXPECT_EQ(MakeAlbumEntry(MakePictureItem(again, look), scale), again) << scale;
     }
 }
 

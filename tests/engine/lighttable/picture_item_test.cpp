@@ -135,17 +135,17 @@ TEST(PictureItem, HasTheProfileOfItsFileOrOfTheView) {
 }
 
 TEST(PictureCell, HasRoomForPictureStripAndLines) {
-    CellLayout layout;
+    CellLook look;
     const RECT box{100, 100, 164, 164};
-    const RECT cell = CellFromPicture(box, layout);
+    const RECT cell = CellFromPicture(box, look);
     EXPECT_EQ(cell, (RECT{95, 84, 169, 185}));  // 74 x 101
-    EXPECT_EQ(NameLineRect(cell, layout), (RECT{99, 165, 165, 181}));
-    layout.hasCommentLine = true;
-    layout.scale = 2;
-    const RECT larger = CellFromPicture(box, layout);
-    EXPECT_EQ(PictureFromCell(larger, layout), box);
-    EXPECT_EQ(NameLineRect(larger, layout).bottom, CommentLineRect(larger, layout).top);
-    EXPECT_EQ(SquareCellAround({100, 116, 164, 148}, layout), larger);
+    EXPECT_EQ(NameLineRect(cell, look), (RECT{99, 165, 165, 181}));
+    look.hasCommentLine = true;
+    look.scale = 2;
+    const RECT larger = CellFromPicture(box, look);
+    EXPECT_EQ(PictureFromCell(larger, look), box);
+    EXPECT_EQ(NameLineRect(larger, look).bottom, CommentLineRect(larger, look).top);
+    EXPECT_EQ(SquareCellAround({100, 116, 164, 148}, look), larger);
 }
 
 TEST(PictureList, ArrivesWholeOrNotAtAll) {

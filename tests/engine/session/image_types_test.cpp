@@ -1,4 +1,4 @@
-// What a frame becomes when another kind of image, a motif or stored settings are chosen for it.
+// What a frame becomes when another kind of image, a motive or stored settings are chosen for it.
 #include "engine/session/image_types.h"
 
 #include <gtest/gtest.h>
@@ -10,7 +10,7 @@
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 #include "support/data_home.h"
 #include "support/temp_folder.h"
 
@@ -122,23 +122,23 @@ TEST(FrameMarks, TellWhichCorrectionsAct) {
     EXPECT_EQ(frame.rangesChanged, 1);
 }
 
-TEST(Motifs, GiveWayWhenTheTonesNoLongerMatch) {
+TEST(Motives, GiveWayWhenTheTonesNoLongerMatch) {
     const ResourceFile none;
     GeneralSettings settings;
     FrameSettings frame = MakeFrame();
-    const auto find = [&](int motif) {
-        frame.imageType = static_cast<uint8_t>(motif);
+    const auto find = [&](int motive) {
+        frame.imageType = static_cast<uint8_t>(motive);
         return int{MatchMotivePreset(frame, none, settings, false)};
     };
-    EXPECT_EQ(find(kEveningMotif), kEveningMotif);
-    EXPECT_EQ(find(kLandscapeMotif), kStandardMotif);
-    EXPECT_EQ(find(kUserDefinedMotif), kStandardMotif);
+    EXPECT_EQ(find(kEveningMotive), kEveningMotive);
+    EXPECT_EQ(find(kLandscapeMotive), kStandardMotive);
+    EXPECT_EQ(find(kUserDefinedMotive), kStandardMotive);
     for (ToneChannelBlock& block : frame.toneBlocks) block.contrast = 15;
-    EXPECT_EQ(find(kSnowMotif), kLandscapeMotif);
+    EXPECT_EQ(find(kSnowMotive), kLandscapeMotive);
     settings.autoContrast = 1;
-    EXPECT_EQ(find(kSnowMotif), kSnowMotif);
+    EXPECT_EQ(find(kSnowMotive), kSnowMotive);
     frame.toneBlocks[kBlueTone].shadowPoint = 4;
-    EXPECT_NE(find(kSnowMotif), kSnowMotif);
+    EXPECT_NE(find(kSnowMotive), kSnowMotive);
 }
 
 TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {

@@ -5,7 +5,7 @@
 #include <fstream>
 #include <random>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "support/temp_folder.h"
 
 namespace qm {

@@ -246,14 +246,14 @@ TEST(HueSaturation, ColourfulnessOfSectors) {
     EXPECT_EQ(ComputeHueSectorColorfulness(histograms), expected);
 }
 
-class Motifs : public testing::Test {
+class Motives : public testing::Test {
  protected:
     void SetUp() override { ASSERT_TRUE(store.Open(folder.File("presets.prf"))); }
     test::TempFolder folder;
     ResourceFile store;
 };
 
-TEST_F(Motifs, StoredOnesStayWithoutGaps) {
+TEST_F(Motives, StoredOnesStayWithoutGaps) {
     for (int i = 0; i < 5; ++i) {
         MotivePreset preset;
         preset.contrast = static_cast<int16_t>(i);
@@ -261,33 +261,33 @@ TEST_F(Motifs, StoredOnesStayWithoutGaps) {
         EXPECT_EQ(SaveUserMotivePreset(store, preset, "Motif " + std::to_string(i), false),
                   MotiveSaveResult::Saved);
     }
-    EXPECT_TRUE(RemoveUserMotivePreset(store, kFirstStoredMotif + 2));
-    EXPECT_FALSE(RemoveUserMotivePreset(store, kFirstStoredMotif + 4));
+    EXPECT_TRUE(RemoveUserMotivePreset(store, kFirstStoredMotive + 2));
+    EXPECT_FALSE(RemoveUserMotivePreset(store, kFirstStoredMotive + 4));
     EXPECT_EQ(GetStoredMotiveNames(store),
               (std::vector<std::string>{"Motif 0", "Motif 1", "Motif 3", "Motif 4"}));
-    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotif + 3)->contrast, 4);
+    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotive + 3)->contrast, 4);
 
     MotivePreset other;
     other.shadows = -7;
     EXPECT_EQ(SaveUserMotivePreset(store, other, "Motif 3", false), MotiveSaveResult::NameTaken);
     EXPECT_EQ(SaveUserMotivePreset(store, other, "Motif 3", true), MotiveSaveResult::Saved);
-    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotif + 2)->shadows, -7);
+    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotive + 2)->shadows, -7);
     EXPECT_EQ(GetStoredMotiveNames(store).size(), 4u);
 }
 
-TEST_F(Motifs, AreReplacedWhenAllPlacesAreTaken) {
+TEST_F(Motives, AreReplacedWhenAllPlacesAreTaken) {
     const std::string longName(70, 'x');
-    StoreBatch batch(store);
+    ResourceBatch batch(store);
     EXPECT_EQ(SaveUserMotivePreset(store, {}, longName, false), MotiveSaveResult::Saved);
     for (int i = 1; i < 128; ++i) SaveUserMotivePreset(store, {}, std::to_string(i), false);
     EXPECT_EQ(SaveUserMotivePreset(store, {}, "one more", false), MotiveSaveResult::Failed);
     EXPECT_EQ(SaveUserMotivePreset(store, {}, longName, false), MotiveSaveResult::NameTaken);
     EXPECT_EQ(SaveUserMotivePreset(store, {.contrast = 5}, longName, true),
               MotiveSaveResult::Saved);
-    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotif)->contrast, 5);
+    EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotive)->contrast, 5);
 }
 
-TEST_F(Motifs, RecordHoldsTheBytesInTheirOrder) {
+TEST_F(Motives, RecordHoldsTheBytesInTheirOrder) {
     MotivePreset preset{.contrast = -10, .brightness = 300, .useBrightness = 1, .preserveCast = 1};
     SaveUserMotivePreset(store, preset, "Dusk", false);
     const auto data = ViewResource(store, MakeFourCharCode("ITOM"), 128);
@@ -295,15 +295,16 @@ TEST_F(Motifs, RecordHoldsTheBytesInTheirOrder) {
     const std::vector<uint8_t> expected{0xF6, 0xFF, 0x2C, 0x01, 0, 0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 0};
     EXPECT_EQ(std::vector<uint8_t>(data->begin(), data->end()), expected);
 
-    EXPECT_EQ(GetImageTypeFlags(store, kFirstStoredMotif, false), (CastChoice{.keepAll = true}));
-    EXPECT_EQ(GetImageTypeFlags(store, kFirstStoredMotif + 1, true), (CastChoice{.keepAll = true}));
-    EXPECT_EQ(GetImageTypeFlags(store, kHighlightShadowCastMotif, true), CastChoice{});
-    EXPECT_FALSE(GetMotivePreset(store, kUserDefinedMotif));
+    EXPECT_EQ(GetImageTypeFlags(store, kFirstStoredMotive, false), (CastChoice{.keepAll = true}));
+    EXPECT_EQ(GetImageTypeFlags(store, kFirstStoredMotive + 1, true),
+              (CastChoice{.keepAll = true}));
+    EXPECT_EQ(GetImageTypeFlags(store, kHighlightShadowCastMotive, true), CastChoice{});
+    EXPECT_FALSE(GetMotivePreset(store, kUserDefinedMotive));
 }
 
-TEST_F(Motifs, MatchTheTonesTheySet) {
+TEST_F(Motives, MatchTheTonesTheySet) {
     FrameSettings frame;
-    const MotivePreset landscape = *GetMotivePreset(store, kLandscapeMotif);
+    const MotivePreset landscape = *GetMotivePreset(store, kLandscapeMotive);
     EXPECT_FALSE(MotivePresetMatchesTones(landscape, frame, 1, 3));
     for (ToneChannelBlock& block : frame.toneBlocks) block.contrast = 15, block.brightness = 9;
     EXPECT_TRUE(MotivePresetMatchesTones(landscape, frame, 1, 3));

@@ -40,7 +40,7 @@ TEST_F(AllDialogs, CanBeReadInEveryLanguageAndFitTheScreen) {
         for (int id : DialogTemplates()) {
             const HWND dialog = CreateDialogParam(id, nullptr, nullptr);
             ASSERT_TRUE(dialog) << id;
-            for (const std::string& fault : test::FindLayoutFaults(dialog)) {
+            for (const std::string& fault : test::FindDialogFaults(dialog)) {
                 ADD_FAILURE() << "dialog " << id << " in " << language << ", control " << fault;
             }
             RECT size;

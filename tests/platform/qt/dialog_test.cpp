@@ -271,7 +271,7 @@ dialog 90120 "Look"
     ShowWindow(GetDlgItem(dialog, 110), SW_HIDE);
     test::Pump();
     EXPECT_LT(place(3).left, reset);
-    EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
+    EXPECT_EQ(test::FindDialogFaults(dialog), std::vector<std::string>());
     DestroyWindow(dialog);
 }
 
@@ -288,7 +288,7 @@ dialog 90063 "Question"
         });
     ShowWindow(dialog, SW_SHOW);
     test::Pump();
-    EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
+    EXPECT_EQ(test::FindDialogFaults(dialog), std::vector<std::string>());
     DestroyWindow(dialog);
 }
 

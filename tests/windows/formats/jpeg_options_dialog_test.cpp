@@ -28,7 +28,7 @@ TEST(JpegOptionsDialog, ShowsAndStoresTheChoice) {
     EXPECT_EQ(LoadJpegOptions(gPreferenceFile), old);
 
     WhenModal([](HWND dialog) {
-        EXPECT_TRUE(FindLayoutFaults(dialog).empty());
+        EXPECT_TRUE(FindDialogFaults(dialog).empty());
         Click(GetDlgItem(dialog, 1484));
         Click(GetDlgItem(dialog, IDOK));
     });

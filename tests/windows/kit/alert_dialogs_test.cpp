@@ -86,7 +86,7 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
     for (const std::string& language : Languages()) {
         SetLanguage(language);
         const auto look = [&](HWND dialog) {
-            for (const std::string& fault : test::FindLayoutFaults(dialog)) {
+            for (const std::string& fault : test::FindDialogFaults(dialog)) {
                 ADD_FAILURE() << GetDialogId(dialog) << " in " << language << ": " << fault;
             }
             Escape(dialog);
@@ -111,7 +111,7 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
         test::WhenModal(look);
         RunBatchEndDialog(nullptr, checked);
         const HWND notice = ShowPopupNotice(nullptr, 184, {100, 100, 200, 120});
-        EXPECT_EQ(test::FindLayoutFaults(notice), std::vector<std::string>());
+        EXPECT_EQ(test::FindDialogFaults(notice), std::vector<std::string>());
         DestroyWindow(notice);
     }
 }

@@ -6,9 +6,9 @@
 #include "platform/services.h"
 #include "platform/test.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/free_places.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {

@@ -57,7 +57,7 @@ TEST(LinkDialogs, HandTheAddressToTheDesktop) {
     for (const bool byKey : {false, true}) {
         LinkDialog dialog(nullptr);
         test::WhenModal([&](HWND window) {
-            EXPECT_EQ(test::FindLayoutFaults(window), std::vector<std::string>());
+            EXPECT_EQ(test::FindDialogFaults(window), std::vector<std::string>());
             const HWND link = GetDlgItem(window, 1311);
             byKey ? test::Type(link, " ") : test::Click(link);
         });

@@ -152,7 +152,7 @@ TEST(NamePrompts, LieOverWhatTheyEdit) {
         EXPECT_EQ(edit.left, target.left);
         EXPECT_EQ(edit.top, target.top);
         EXPECT_EQ(edit.right, target.right);
-        EXPECT_EQ(test::FindLayoutFaults(dialog), std::vector<std::string>());
+        EXPECT_EQ(test::FindDialogFaults(dialog), std::vector<std::string>());
         test::Type(GetFocus(), "new\n");
     });
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old"), "new");

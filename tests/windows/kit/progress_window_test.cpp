@@ -35,7 +35,7 @@ TEST_F(ProgressWindowTest, ShowsLevelsUntilTheLastOneEnds) {
     EndProgress();
     EXPECT_TRUE(IsWindowVisible(Item(1118)));
     EXPECT_EQ(GetWindowText(Item(1114)), "RGB: Processing");
-    EXPECT_EQ(test::FindLayoutFaults(GetProgressWindow()), std::vector<std::string>());
+    EXPECT_EQ(test::FindDialogFaults(GetProgressWindow()), std::vector<std::string>());
     EndProgress();
     EXPECT_FALSE(GetProgressWindow());
 }

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/layout/frame_drags.h"
 #include "engine/layout/layout_document.h"
+#include "engine/layout/layout_frame_drags.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"

@@ -10,7 +10,7 @@
 #include "engine/base/files/atomic_file.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
@@ -70,9 +70,9 @@ class LightTableTest : public testing::Test {
     }
     void ReopenAt(const std::string& folder) {
         DestroyLightTable();
-        LightTableLayout layout = *ReadLastLayout();
+        LightTableLayout layout = *ReadLightTableLayout();
         layout.overviewFolder = folder;
-        ASSERT_TRUE(WriteLastLayout(layout));
+        ASSERT_TRUE(WriteLightTableLayout(layout));
         ShowLightTable();
         m_window = FindLightTable();
         ASSERT_EQ(GetLightTableWindow()->Overview().GetFolder(), folder);

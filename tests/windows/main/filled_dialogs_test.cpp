@@ -41,7 +41,7 @@ TEST_F(MainWindowTest, ItsDialogsCanBeReadInEveryLanguage) {
                 test::WhenModal([&](HWND dialog) {
                     ++opened;
                     test::Pump();
-                    for (const std::string& fault : test::FindLayoutFaults(dialog)) {
+                    for (const std::string& fault : test::FindDialogFaults(dialog)) {
                         ADD_FAILURE() << "dialog " << GetDialogId(dialog) << " in " << language
                                       << ", control " << fault;
                     }

@@ -147,7 +147,7 @@ TEST_F(AllSteps, CanBeReadInEveryLanguage) {
             for (const int step : {1290, 1311, 1309, 1310, 1312, 1313, 1314, 1315, 1318, 1316}) {
                 if (!IsItemChecked(guide, step)) test::Click(GetDlgItem(guide, step));
                 EXPECT_TRUE(IsItemChecked(guide, step));
-                for (const std::string& fault : test::FindLayoutFaults(guide))
+                for (const std::string& fault : test::FindDialogFaults(guide))
                     ADD_FAILURE() << language << " " << step << ": " << fault;
             }
         });

@@ -34,7 +34,7 @@ enum Item {
     kRuling = 1041,
     kResolution = 1043,
     kSlider = 1044,
-    kMotif = 1045,
+    kMotive = 1045,
     kMegabytes = 1050,
     kQFactor = 1054,
     kSelectiveTool = 1062,
@@ -297,12 +297,12 @@ TEST_F(PaletteTest, ListsChangeTheFrame) {
     Choose(kFilter, 2);
     EXPECT_EQ(frame.sharpenMode, 12);
     EXPECT_EQ(frame.usmIntensity, 70);  // the strongest of seven levels
-    Choose(kMotif, 2);
+    Choose(kMotive, 2);
     EXPECT_EQ(frame.hasOwnName, 0);
-    // "user defined..." opens a dialog; who chooses none keeps the motif.
+    // "user defined..." opens a dialog; who chooses none keeps the motive.
     const FrameSettings before = frame;
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDCANCEL)); });
-    Choose(kMotif, 12);
+    Choose(kMotive, 12);
     EXPECT_EQ(frame, before);
 }
 

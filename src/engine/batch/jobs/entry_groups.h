@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "engine/batch/jobs/job_entry.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 

@@ -43,7 +43,7 @@ namespace {
 constexpr int kWarningCaption = 500, kPathTooLong = 60330;  // texts
 
 void TakeOptions(const ProcessingOptions& options, JobEntry& entry) {
-    entry.Frame().imageType = options.motif;
+    entry.Frame().imageType = options.motive;
     entry.settings.extras.adjusts = options.adjusts;
     entry.settings.extras.isNegative = options.isNegative;
     entry.settings.findsFrame = options.findsFrame;

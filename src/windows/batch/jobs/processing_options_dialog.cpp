@@ -8,9 +8,9 @@
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/tone/motive_dialog.h"
 
@@ -31,7 +31,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
     enum Item {
         kSettings = 1285,
         kAdjusts = 1291,
-        kMotif = 1045,
+        kMotive = 1045,
         kKeepsResolution = 1352,
         kFindsFrame = 1356,
         kIsNegative = 1357,
@@ -46,8 +46,8 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         FillComboWithStoredNames(m_window, kSettings, {.leading = 1},
                                  {.store = gPreferenceFile, .type = kSettingsSetType});
         ComboSelect(m_window, kSettings, 1);
-        FillMotivePresetCombo(m_window, kMotif, false);
-        ComboSelect(m_window, kMotif, 1);
+        FillMotivePresetCombo(m_window, kMotive, false);
+        ComboSelect(m_window, kMotive, 1);
         m_options.isNegative = gGeneralSettings.internalNegative;
         // It would take the place of the tones that a person has made.
         m_options.adjusts = m_kind == AddedKind::kPictures || m_kind == AddedKind::kEditedPictures;
@@ -85,7 +85,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         m_options.findsFrame = IsItemChecked(m_window, kFindsFrame);
         m_options.isNegative = IsItemChecked(m_window, kIsNegative);
         m_options.keepsResolution = IsItemChecked(m_window, kKeepsResolution);
-        m_options.motif = static_cast<uint8_t>(ComboGetSelection(m_window, kMotif) - 1);
+        m_options.motive = static_cast<uint8_t>(ComboGetSelection(m_window, kMotive) - 1);
         m_accepted = m_done = true;
         return true;
     }

@@ -18,7 +18,7 @@ struct ProcessingOptions {
     bool isNegative = false;
     // Of each file, in place of the set's.
     bool keepsResolution = true;
-    uint8_t motif = 0;
+    uint8_t motive = 0;
 };
 enum class AddedKind {
     kFrames,          // of the open picture; without a set they keep their settings

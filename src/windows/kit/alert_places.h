@@ -19,6 +19,6 @@ struct AlertItems {
     int largestWidth = 600;
 };
 // Call it when all texts stand in their items; the items that aren't needed are hidden by it.
-void LayOutAlert(HWND dialog, const AlertItems& items);
+void PlaceAlertItems(HWND dialog, const AlertItems& items);
 
 }  // namespace qm

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/lighttable/album_file.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 
@@ -43,11 +43,11 @@ struct LightTableLayout {
     bool operator==(const LightTableLayout&) const = default;
 };
 
-inline constexpr size_t kLayoutRecordSize = 400;
+inline constexpr size_t kLightTableLayoutSize = 400;
 
 // As the window was left. Nothing before its first time.
-std::optional<LightTableLayout> ReadLastLayout();
-bool WriteLastLayout(const LightTableLayout& layout);
+std::optional<LightTableLayout> ReadLightTableLayout();
+bool WriteLightTableLayout(const LightTableLayout& layout);
 
 // --- Presets --------------------------------------------------------------------------------
 

@@ -1,4 +1,4 @@
-#include "engine/lighttable/layout_records.h"
+#include "engine/lighttable/light_table_records.h"
 
 #include <algorithm>
 #include <cmath>
@@ -63,7 +63,7 @@ void VisitLayout(Layout& layout, const Field& field, const Text& text) {
 constexpr bool IsShort(size_t offset) { return offset == 360 || offset == 384 || offset == 396; }
 
 std::optional<LightTableLayout> DecodeLayout(std::span<const uint8_t> bytes) {
-    if (bytes.size() != kLayoutRecordSize) return std::nullopt;
+    if (bytes.size() != kLightTableLayoutSize) return std::nullopt;
     LightTableLayout layout;
     const auto field = [&](size_t offset, auto& value, auto smallest, auto largest) {
         using Value = std::remove_reference_t<decltype(value)>;
@@ -116,8 +116,8 @@ void TakePresetFields(LightTableLayout& layout, const LightTableLayout& preset) 
     layout.fullScreenSize = preset.fullScreenSize;
 }
 
-std::array<uint8_t, kLayoutRecordSize> EncodeLayout(const LightTableLayout& layout) {
-    std::array<uint8_t, kLayoutRecordSize> record{};
+std::array<uint8_t, kLightTableLayoutSize> EncodeLayout(const LightTableLayout& layout) {
+    std::array<uint8_t, kLightTableLayoutSize> record{};
     const auto field = [&](size_t offset, auto value, auto smallest, auto largest) {
         if constexpr (std::is_same_v<decltype(value), bool>) {
             record[offset] = value;
@@ -143,9 +143,11 @@ std::array<uint8_t, kLayoutRecordSize> EncodeLayout(const LightTableLayout& layo
 
 }  // namespace
 
-std::optional<LightTableLayout> ReadLastLayout() { return ReadLayout(kLastLayoutType, kFirstId); }
+std::optional<LightTableLayout> ReadLightTableLayout() {
+    return ReadLayout(kLastLayoutType, kFirstId);
+}
 
-bool WriteLastLayout(const LightTableLayout& layout) {
+bool WriteLightTableLayout(const LightTableLayout& layout) {
     return AddResource(gPreferenceFile, kLastLayoutType, kFirstId, EncodeLayout(layout), "");
 }
 
@@ -205,7 +207,7 @@ bool HasLayoutPreset(const std::string& name) {
 
 bool SaveLayoutPreset(const std::string& name, const LightTableLayout& layout) {
     const auto record = EncodeLayout(layout);
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     if (const auto old = FindResourceByName(gPreferenceFile, kPresetType, name)) {
         RemoveResource(gPreferenceFile, kPresetType, *old);
     }
@@ -312,7 +314,7 @@ LightTableUndo ReadLightTableUndo() {
 }
 
 void TurnLightTableUndo() {
-    StoreBatch batch(gPreferenceFile);
+    ResourceBatch batch(gPreferenceFile);
     for (const auto& [after, before] :
          {std::pair(kLayoutAfter, kLayoutBefore), std::pair(kAlbumAfter, kAlbumBefore)}) {
         if (HasRecord(gPreferenceFile, kUndoType, before)) {

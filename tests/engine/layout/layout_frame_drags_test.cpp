@@ -1,4 +1,4 @@
-#include "engine/layout/frame_drags.h"
+#include "engine/layout/layout_frame_drags.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -7,7 +7,7 @@
 #include <fstream>
 #include <random>
 
-#include "engine/settings/store_content.h"
+#include "engine/settings/resource_content.h"
 #include "support/data_home.h"
 #include "support/processor_time.h"
 #include "support/temp_folder.h"
@@ -65,7 +65,7 @@ const std::string kStore =
     Slot("Test", 8, 20000 + 64 + 5, 64 + 2) + FreeSlots(997) + Record("first", "12345") +
     Record("second", "ab") + Record("third", "xyz");
 
-TEST(RecordStore, KeepsTheLayoutOfTheFile) {
+TEST(ResourceFile, KeepsTheLayoutOfTheFile) {
     const test::TempFolder folder;
     const std::string path = folder.File("test.prf");
     ResourceFile file;
@@ -88,7 +88,7 @@ TEST(RecordStore, KeepsTheLayoutOfTheFile) {
     EXPECT_EQ(Data(file, kType, 10), "(missing)");
 }
 
-TEST(RecordStore, ReplacingGivesTheNewRecordTheFirstFreeSlotAndTheEndOfTheFile) {
+TEST(ResourceFile, ReplacingGivesTheNewRecordTheFirstFreeSlotAndTheEndOfTheFile) {
     const test::TempFolder folder;
     SetContent(folder.File("test.prf"), kStore);
     ResourceFile file;
@@ -100,7 +100,7 @@ TEST(RecordStore, ReplacingGivesTheNewRecordTheFirstFreeSlotAndTheEndOfTheFile) 
               Record("first", "12345") + Record("third", "xyz") + Record("second", "new"));
 }
 
-TEST(RecordStore, FindsIdsAndNames) {
+TEST(ResourceFile, FindsIdsAndNames) {
     const test::TempFolder folder;
     ResourceFile file;
     EXPECT_EQ(NextResourceId(file, kType), 127);
@@ -131,7 +131,7 @@ TEST(RecordStore, FindsIdsAndNames) {
     EXPECT_EQ(CountResources(file, kType), 0);
 }
 
-TEST(RecordStore, ReadsOnlyWhatFits) {
+TEST(ResourceFile, ReadsOnlyWhatFits) {
     const test::TempFolder folder;
     SetContent(folder.File("test.prf"), kStore);
     ResourceFile file;
@@ -145,7 +145,7 @@ TEST(RecordStore, ReadsOnlyWhatFits) {
     EXPECT_FALSE(ReadResourceRecord(file, kOther, 7, number));
 }
 
-TEST(RecordStore, CutsNamesBetweenCharacters) {
+TEST(ResourceFile, CutsNamesBetweenCharacters) {
     const test::TempFolder folder;
     ResourceFile file;
     ASSERT_TRUE(file.Open(folder.File("test.prf")));
@@ -156,7 +156,7 @@ TEST(RecordStore, CutsNamesBetweenCharacters) {
 }
 
 // Hot folders know presets by their ids.
-TEST(RecordStore, ReplacesWhatHasTheNameAndKeepsItsId) {
+TEST(ResourceFile, ReplacesWhatHasTheNameAndKeepsItsId) {
     const test::TempFolder folder;
     ResourceFile store;
     store.Open(folder.File("store"));
@@ -169,14 +169,14 @@ TEST(RecordStore, ReplacesWhatHasTheNameAndKeepsItsId) {
     EXPECT_EQ(ViewResource(store, kType, *id)->front(), kNew[0]);
 }
 
-TEST(RecordStore, BatchIsOneStep) {
+TEST(ResourceFile, BatchIsOneStep) {
     const test::TempFolder folder;
     const std::string path = folder.File("test.prf");
     SetContent(path, kStore);
     ResourceFile file;
     ASSERT_TRUE(file.Open(path));
     {
-        StoreBatch batch(file);
+        ResourceBatch batch(file);
         EXPECT_TRUE(RemoveResource(file, kOther, 7));
         EXPECT_TRUE(AddResource(file, kType, 8, Bytes("new"), ""));
         EXPECT_EQ(Data(file, kType, 8), "new");
@@ -185,7 +185,7 @@ TEST(RecordStore, BatchIsOneStep) {
     EXPECT_EQ(Data(file, kType, 8), "ab");
     EXPECT_EQ(Data(file, kOther, 7), "12345");
     {
-        StoreBatch batch(file);
+        ResourceBatch batch(file);
         EXPECT_TRUE(RemoveResource(file, kOther, 7));
         EXPECT_TRUE(batch.Commit());
     }
@@ -195,11 +195,11 @@ TEST(RecordStore, BatchIsOneStep) {
     EXPECT_EQ(Data(file, kType, 9), "xyz");
 }
 
-TEST(RecordStore, FullStoreRefusesNewRecordsAndTakesReplacements) {
+TEST(ResourceFile, FullStoreRefusesNewRecordsAndTakesReplacements) {
     const test::TempFolder folder;
     ResourceFile file;
     ASSERT_TRUE(file.Open(folder.File("test.prf")));
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     for (int id = 0; id < 1000; ++id) ASSERT_TRUE(AddResource(file, kType, id, {}, ""));
     EXPECT_FALSE(AddResource(file, kType, 1000, Bytes("new"), ""));
     EXPECT_TRUE(AddResource(file, kType, 500, Bytes("new"), ""));
@@ -207,7 +207,7 @@ TEST(RecordStore, FullStoreRefusesNewRecordsAndTakesReplacements) {
     EXPECT_EQ(CountResources(file, kType), 1000);
 }
 
-TEST(RecordStore, IsOpenOnlyOnce) {
+TEST(ResourceFile, IsOpenOnlyOnce) {
     const test::TempFolder folder;
     ResourceFile file;
     ResourceFile second;
@@ -220,7 +220,7 @@ TEST(RecordStore, IsOpenOnlyOnce) {
     EXPECT_TRUE(second.Open(folder.File("test.prf")));
 }
 
-TEST(RecordStore, CopiesBetweenStores) {
+TEST(ResourceFile, CopiesBetweenStores) {
     const test::TempFolder folder;
     SetContent(folder.File("source.prf"), kStore);
     ResourceFile source;
@@ -236,7 +236,7 @@ TEST(RecordStore, CopiesBetweenStores) {
     EXPECT_EQ(GetResourceName(destination, kType, 129), "second");
 }
 
-TEST(RecordStore, KeepsStringLists) {
+TEST(ResourceFile, KeepsStringLists) {
     const test::TempFolder folder;
     ResourceFile file;
     ASSERT_TRUE(file.Open(folder.File("test.prf")));
@@ -263,7 +263,7 @@ TEST(RecordStore, KeepsStringLists) {
     EXPECT_EQ(ReadStringList(file, 130), (std::vector<std::string>{"a", "bc"}));
 }
 
-TEST(RecordStore, RefusesForeignFiles) {
+TEST(ResourceFile, RefusesForeignFiles) {
     const test::DataHome home;
     const test::TempFolder folder;
     const std::string path = folder.File("foreign.prf");
@@ -289,20 +289,21 @@ TEST(RecordStore, RefusesForeignFiles) {
     EXPECT_FALSE(file.OpenReadOnly(folder.Path().string()));
 }
 
-TEST(RecordStore, TellsWhatCannotBeReadFromDamage) {
+TEST(ResourceFile, TellsWhatCannotBeReadFromDamage) {
     const test::TempFolder folder;
     const std::string path = folder.File("store.prf");
     SetContent(path, kStore);
-    StoreContent content;
-    EXPECT_EQ(content.Decode(OpenFile(path, FileAccess::Read)), StoreContent::Soundness::Sound);
+    ResourceContent content;
+    EXPECT_EQ(content.Decode(OpenFile(path, FileAccess::Read)), ResourceContent::Soundness::Sound);
     EXPECT_EQ(content.Decode(FileHandle(open(path.c_str(), O_WRONLY))),
-              StoreContent::Soundness::Unreadable);
-    EXPECT_EQ(content.Decode(FileHandle()), StoreContent::Soundness::Unreadable);
+              ResourceContent::Soundness::Unreadable);
+    EXPECT_EQ(content.Decode(FileHandle()), ResourceContent::Soundness::Unreadable);
     SetContent(path, "short");
-    EXPECT_EQ(content.Decode(OpenFile(path, FileAccess::Read)), StoreContent::Soundness::NotAStore);
+    EXPECT_EQ(content.Decode(OpenFile(path, FileAccess::Read)),
+              ResourceContent::Soundness::NotAStore);
 }
 
-TEST(RecordStore, ReadsDamagedStoresAsFarAsTheyAreSound) {
+TEST(ResourceFile, ReadsDamagedStoresAsFarAsTheyAreSound) {
     const test::TempFolder folder;
     const std::string path = folder.File("damaged.prf");
     ResourceFile file;
@@ -335,7 +336,7 @@ constexpr double kTimeLimit = 10;  // seconds
 constexpr double kTimeLimit = 1;
 #endif
 
-TEST(RecordStore, IsFast) {
+TEST(ResourceFile, IsFast) {
     const test::TempFolder folder;
     ResourceFile file;
     ASSERT_TRUE(file.Open(folder.File("test.prf")));
@@ -348,7 +349,7 @@ TEST(RecordStore, IsFast) {
     };
     const std::vector<uint8_t> frame(5536, 1);
     measure("2,000 records in one batch", [&] {
-        StoreBatch batch(file);
+        ResourceBatch batch(file);
         for (int i = 0; i < 2000; ++i) AddResource(file, kType, i % 1000, frame, "frame");
         EXPECT_TRUE(batch.Commit());
     });

@@ -1,4 +1,4 @@
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -10,15 +10,15 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/name_lists.h"
 #include "engine/base/text/text_cut.h"
-#include "engine/settings/store_content.h"
+#include "engine/settings/resource_content.h"
 #include "platform/base/files.h"
 
 namespace qm {
 
-struct RecordStore {
+struct ResourceFileState {
     std::string path;
     FileHandle file;  // holds the lock; none when the store is only looked at
-    StoreContent content;
+    ResourceContent content;
     int batches = 0;
     bool damaged = false;
     bool isCopy = false;
@@ -44,7 +44,7 @@ struct RecordStore {
 
 bool ResourceFile::Open(const std::string& path) {
     Close();
-    auto store = std::make_shared<RecordStore>();
+    auto store = std::make_shared<ResourceFileState>();
     store->path = path;
     store->file = OpenFileExclusively(path, FileAccess::Create);
     const std::optional<FileStatus> status = GetFileStatus(store->file);
@@ -54,8 +54,8 @@ bool ResourceFile::Open(const std::string& path) {
     } else {
         const auto soundness = store->content.Decode(store->file);
         // What can't be read now is neither missing nor damaged.
-        if (soundness == StoreContent::Soundness::Unreadable) return false;
-        store->damaged = soundness != StoreContent::Soundness::Sound;
+        if (soundness == ResourceContent::Soundness::Unreadable) return false;
+        store->damaged = soundness != ResourceContent::Soundness::Sound;
         if (store->damaged) GetErrorLog().WriteErrorLog("RecordStore Open failed in part: " + path);
     }
     m_store = std::move(store);
@@ -64,19 +64,19 @@ bool ResourceFile::Open(const std::string& path) {
 
 bool ResourceFile::OpenReadOnly(const std::string& path) {
     Close();
-    auto store = std::make_shared<RecordStore>();
+    auto store = std::make_shared<ResourceFileState>();
     store->path = path;
     const auto soundness = store->content.Decode(OpenFile(path, FileAccess::Read));
-    if (soundness == StoreContent::Soundness::NotAStore ||
-        soundness == StoreContent::Soundness::Unreadable)
+    if (soundness == ResourceContent::Soundness::NotAStore ||
+        soundness == ResourceContent::Soundness::Unreadable)
         return false;
-    store->damaged = soundness != StoreContent::Soundness::Sound;
+    store->damaged = soundness != ResourceContent::Soundness::Sound;
     m_store = std::move(store);
     return true;
 }
 
 void ResourceFile::OpenCopy(const std::string& path) {
-    auto store = std::make_shared<RecordStore>();
+    auto store = std::make_shared<ResourceFileState>();
     store->path = path;
     store->isCopy = true;
     store->content.Decode(OpenFile(path, FileAccess::Read));
@@ -84,7 +84,7 @@ void ResourceFile::OpenCopy(const std::string& path) {
 }
 
 void ResourceFile::OpenCopy(const ResourceFile& open) {
-    auto store = std::make_shared<RecordStore>();
+    auto store = std::make_shared<ResourceFileState>();
     store->path = open.Path();
     store->isCopy = true;
     if (open.m_store) store->content = open.m_store->content;
@@ -97,23 +97,25 @@ bool ResourceFile::IsStored() const { return m_store && m_store->file; }
 
 std::string ResourceFile::Path() const { return m_store ? m_store->path : std::string(); }
 
-const StoreContent* ResourceFile::Content() const { return m_store ? &m_store->content : nullptr; }
+const ResourceContent* ResourceFile::Content() const {
+    return m_store ? &m_store->content : nullptr;
+}
 
-StoreBatch::StoreBatch(ResourceFile& file) : m_store(file.m_store) {
+ResourceBatch::ResourceBatch(ResourceFile& file) : m_store(file.m_store) {
     if (!m_store) return;
-    m_before = std::make_unique<StoreContent>(m_store->content);
+    m_before = std::make_unique<ResourceContent>(m_store->content);
     ++m_store->batches;
 }
 
-StoreBatch::~StoreBatch() {
+ResourceBatch::~ResourceBatch() {
     if (!m_before) return;
     m_store->content = std::move(*m_before);
     --m_store->batches;
 }
 
-StoreContent* StoreBatch::Content() { return m_before ? &m_store->content : nullptr; }
+ResourceContent* ResourceBatch::Content() { return m_before ? &m_store->content : nullptr; }
 
-bool StoreBatch::Commit() {
+bool ResourceBatch::Commit() {
     if (!m_before) return false;
     const bool changed = m_store->content.Revision() != m_before->Revision();
     if (changed && m_store->batches == 1 && !m_store->Write()) return false;
@@ -124,19 +126,19 @@ bool StoreBatch::Commit() {
 
 namespace {
 
-const StoredRecord* FindRecord(const ResourceFile& file, FourCharCode type, int32_t id) {
+const ResourceEntry* FindRecord(const ResourceFile& file, FourCharCode type, int32_t id) {
     return file.IsOpen() ? file.Content()->Find(type, id) : nullptr;
 }
 
-const StoredRecord* FindRecordByIndex(const ResourceFile& file, FourCharCode type, int index) {
+const ResourceEntry* FindRecordByIndex(const ResourceFile& file, FourCharCode type, int index) {
     return file.IsOpen() ? file.Content()->FindByIndex(type, index) : nullptr;
 }
 
 // In the order of the directory, and still good when the store changes.
-std::vector<StoredRecord> RecordsOfType(const ResourceFile& file, FourCharCode type) {
-    std::vector<StoredRecord> records;
+std::vector<ResourceEntry> RecordsOfType(const ResourceFile& file, FourCharCode type) {
+    std::vector<ResourceEntry> records;
     if (!file.IsOpen()) return records;
-    for (const StoredRecord& record : file.Content()->Slots()) {
+    for (const ResourceEntry& record : file.Content()->Slots()) {
         if (record.data && record.type == type) records.push_back(record);
     }
     return records;
@@ -145,7 +147,7 @@ std::vector<StoredRecord> RecordsOfType(const ResourceFile& file, FourCharCode t
 template <class Condition>
 std::optional<int32_t> FindId(const ResourceFile& file, FourCharCode type, Condition condition) {
     if (!file.IsOpen()) return std::nullopt;
-    for (const StoredRecord& record : file.Content()->Slots()) {
+    for (const ResourceEntry& record : file.Content()->Slots()) {
         if (record.data && record.type == type && condition(record)) return record.id;
     }
     return std::nullopt;
@@ -155,17 +157,17 @@ bool IsInRange(int32_t id, int32_t low, int32_t high) {
     return (low == 0 || id >= low) && (high == 0 || id <= high);
 }
 
-std::optional<std::string> NameOf(const StoredRecord* record) {
+std::optional<std::string> NameOf(const ResourceEntry* record) {
     if (!record) return std::nullopt;
     return record->name;
 }
 
-std::optional<uint32_t> SizeOf(const StoredRecord* record) {
+std::optional<uint32_t> SizeOf(const ResourceEntry* record) {
     if (!record) return std::nullopt;
     return static_cast<uint32_t>(record->data->size());
 }
 
-bool CopyData(const StoredRecord* record, std::span<uint8_t> buffer) {
+bool CopyData(const ResourceEntry* record, std::span<uint8_t> buffer) {
     if (!record || record->data->size() > buffer.size()) return false;
     std::ranges::copy(*record->data, buffer.begin());
     return true;
@@ -188,7 +190,7 @@ int32_t NextResourceIdFrom(const ResourceFile& file, FourCharCode type, int32_t 
     if (!file.IsOpen()) return floor;
     constexpr int32_t kLargest = std::numeric_limits<int32_t>::max();
     int32_t largest = floor;
-    for (const StoredRecord& record : RecordsOfType(file, type)) {
+    for (const ResourceEntry& record : RecordsOfType(file, type)) {
         largest = std::max(largest, record.id);
     }
     if (largest < kLargest) return largest + 1;
@@ -199,7 +201,7 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
                                           int32_t to) {
     if (!file.IsOpen()) return std::nullopt;
     std::set<int32_t> taken;
-    for (const StoredRecord& record : RecordsOfType(file, type)) taken.insert(record.id);
+    for (const ResourceEntry& record : RecordsOfType(file, type)) taken.insert(record.id);
     int32_t id = from;
     while (id < to && taken.contains(id)) ++id;
     return id < to ? std::optional(id) : std::nullopt;
@@ -207,18 +209,18 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
 
 std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode type,
                                           std::string_view name) {
-    const std::string stored = CutText(name, kLongestRecordName);
-    return FindId(file, type, [&](const StoredRecord& record) { return record.name == stored; });
+    const std::string stored = CutText(name, kLongestResourceName);
+    return FindId(file, type, [&](const ResourceEntry& record) { return record.name == stored; });
 }
 
-std::string ExtendRecordName(std::string_view name, std::string_view ending) {
-    return CutText(name, kLongestRecordName - ending.size()).append(ending);
+std::string ExtendResourceName(std::string_view name, std::string_view ending) {
+    return CutText(name, kLongestResourceName - ending.size()).append(ending);
 }
 
 std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,
                                                 std::string_view prefix,
                                                 std::span<const std::string> excluded) {
-    return FindId(file, type, [&](const StoredRecord& record) {
+    return FindId(file, type, [&](const ResourceEntry& record) {
         return record.name.starts_with(prefix) &&
                std::ranges::none_of(excluded, [&](const std::string& other) {
                    return record.name.starts_with(other);
@@ -228,7 +230,7 @@ std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCh
 
 std::optional<int32_t> GetResourceIdByIndex(const ResourceFile& file, FourCharCode type,
                                             int index) {
-    const StoredRecord* record = FindRecordByIndex(file, type, index);
+    const ResourceEntry* record = FindRecordByIndex(file, type, index);
     return record ? std::optional(record->id) : std::nullopt;
 }
 
@@ -253,7 +255,7 @@ std::optional<uint32_t> GetResourceSizeByIndex(const ResourceFile& file, FourCha
 
 std::optional<std::span<const uint8_t>> ViewResource(const ResourceFile& file, FourCharCode type,
                                                      int32_t id) {
-    const StoredRecord* record = FindRecord(file, type, id);
+    const ResourceEntry* record = FindRecord(file, type, id);
     if (!record) return std::nullopt;
     return *record->data;
 }
@@ -270,7 +272,7 @@ bool ReadResourceByIndex(const ResourceFile& file, FourCharCode type, int index,
 
 bool AddResource(ResourceFile& file, FourCharCode type, int32_t id, std::span<const uint8_t> data,
                  std::string_view name) {
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     return batch.Content() && batch.Content()->Put(type, id, data, name) && batch.Commit();
 }
 
@@ -283,19 +285,19 @@ std::optional<int32_t> SaveNamedResource(ResourceFile& file, FourCharCode type,
 }
 
 bool RemoveResource(ResourceFile& file, FourCharCode type, int32_t id) {
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     return batch.Content() && batch.Content()->Remove(type, id) && batch.Commit();
 }
 
 bool RemoveResourceByIndex(ResourceFile& file, FourCharCode type, int index) {
-    const StoredRecord* record = FindRecordByIndex(file, type, index);
+    const ResourceEntry* record = FindRecordByIndex(file, type, index);
     return record && RemoveResource(file, type, record->id);
 }
 
 bool RemoveResourceRange(ResourceFile& file, FourCharCode type, int32_t low, int32_t high) {
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     if (!batch.Content()) return false;
-    for (const StoredRecord& record : RecordsOfType(file, type)) {
+    for (const ResourceEntry& record : RecordsOfType(file, type)) {
         if (IsInRange(record.id, low, high)) batch.Content()->Remove(type, record.id);
     }
     return batch.Commit();
@@ -303,10 +305,10 @@ bool RemoveResourceRange(ResourceFile& file, FourCharCode type, int32_t low, int
 
 std::optional<int> CopyResourcesOfType(const ResourceFile& source, ResourceFile& destination,
                                        FourCharCode type) {
-    StoreBatch batch(destination);
+    ResourceBatch batch(destination);
     if (!batch.Content()) return std::nullopt;
-    const std::vector<StoredRecord> records = RecordsOfType(source, type);
-    for (const StoredRecord& record : records) {
+    const std::vector<ResourceEntry> records = RecordsOfType(source, type);
+    for (const ResourceEntry& record : records) {
         const int32_t id = NextResourceId(destination, type);
         if (!batch.Content()->Put(type, id, *record.data, record.name)) return std::nullopt;
     }
@@ -316,9 +318,9 @@ std::optional<int> CopyResourcesOfType(const ResourceFile& source, ResourceFile&
 
 bool CopyResourceIdRange(const ResourceFile& source, ResourceFile& destination, FourCharCode type,
                          int32_t low, int32_t high) {
-    StoreBatch batch(destination);
+    ResourceBatch batch(destination);
     if (!batch.Content()) return false;
-    for (const StoredRecord& record : RecordsOfType(source, type)) {
+    for (const ResourceEntry& record : RecordsOfType(source, type)) {
         if (IsInRange(record.id, low, high) &&
             !batch.Content()->Put(type, record.id, *record.data, record.name)) {
             return false;
@@ -328,7 +330,7 @@ bool CopyResourceIdRange(const ResourceFile& source, ResourceFile& destination, 
 }
 
 std::vector<std::string> ReadStringList(const ResourceFile& file, int32_t id, std::string* name) {
-    const StoredRecord* record = FindRecord(file, kStringListType, id);
+    const ResourceEntry* record = FindRecord(file, kStringListType, id);
     if (name) *name = record ? record->name : std::string();
     std::vector<std::string> list;
     if (!record) return list;

@@ -1,5 +1,5 @@
-// Motifs tell the automatic levels what kind of picture a frame shows: eleven built-in ones and
-// those that people store. The control palette and the motif dialog list, save and remove them.
+// Motives tell the automatic levels what kind of picture a frame shows: eleven built-in ones and
+// those that people store. The control palette and the motive dialog list, save and remove them.
 #pragma once
 
 #include <cstdint>
@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "engine/frames/tone_channel_block.h"
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 
 namespace qm {
 
 struct FrameSettings;
 
-constexpr FourCharCode kMotifType = MakeFourCharCode("ITOM");
+constexpr FourCharCode kMotiveType = MakeFourCharCode("ITOM");
 
 // Stored as it stands. A value counts only when its flag is set.
 struct MotivePreset {
@@ -33,27 +33,27 @@ struct MotivePreset {
 };
 static_assert(sizeof(MotivePreset) == 16);
 
-// The index that frames store: built-in motifs, "user defined..." and from 12 on the stored ones.
-enum Motif : uint8_t {
-    kStandardMotif,
-    kLandscapeMotif,
-    kSkinTonesMotif,
-    kGoldTonesMotif,
-    kTechnicMotif,
-    kEveningMotif,
-    kSnowMotif,
-    kNightMotif,
-    kHighlightShadowCastMotif,
-    kHighlightCastMotif,
-    kShadowCastMotif,
-    kUserDefinedMotif,
-    kFirstStoredMotif,
+// The index that frames store: built-in motives, "user defined..." and from 12 on the stored ones.
+enum Motive : uint8_t {
+    kStandardMotive,
+    kLandscapeMotive,
+    kSkinTonesMotive,
+    kGoldTonesMotive,
+    kTechnicMotive,
+    kEveningMotive,
+    kSnowMotive,
+    kNightMotive,
+    kHighlightShadowCastMotive,
+    kHighlightCastMotive,
+    kShadowCastMotive,
+    kUserDefinedMotive,
+    kFirstStoredMotive,
 };
-constexpr int kLastStoredMotif = 139;
+constexpr int kLastStoredMotive = 139;
 
-// None for "user defined..." and for motifs that aren't stored.
-std::optional<MotivePreset> GetMotivePreset(const ResourceFile& store, int motif);
-// Names of the stored motifs, from kFirstStoredMotif on.
+// None for "user defined..." and for motives that aren't stored.
+std::optional<MotivePreset> GetMotivePreset(const ResourceFile& store, int motive);
+// Names of the stored motives, from kFirstStoredMotive on.
 std::vector<std::string> GetStoredMotiveNames(const ResourceFile& store);
 
 // Equal flags, and equal values where they are used.
@@ -63,12 +63,12 @@ bool MotivePresetMatchesTones(const MotivePreset& preset, const FrameSettings& f
                               int last);
 
 enum class MotiveSaveResult { Saved, NameTaken, Failed };
-// A motif of the same name is replaced only when asked to. Nothing is saved when all 128 places are
-// taken.
+// A motive of the same name is replaced only when asked to. Nothing is saved when all 128 places
+// are taken.
 MotiveSaveResult SaveUserMotivePreset(ResourceFile& store, const MotivePreset& preset,
                                       const std::string& name, bool mayReplace);
-// The motifs behind it move up by one.
-bool RemoveUserMotivePreset(ResourceFile& store, int motif);
+// The motives behind it move up by one.
+bool RemoveUserMotivePreset(ResourceFile& store, int motive);
 
 // Which parts of a colour cast the automatic levels keep.
 struct CastChoice {
@@ -77,7 +77,7 @@ struct CastChoice {
     bool keepShadows = false;
     bool operator==(const CastChoice&) const = default;
 };
-// `keepByDefault` is the preference for motifs that don't decide it themselves.
-CastChoice GetImageTypeFlags(const ResourceFile& store, int motif, bool keepByDefault);
+// `keepByDefault` is the preference for motives that don't decide it themselves.
+CastChoice GetImageTypeFlags(const ResourceFile& store, int motive, bool keepByDefault);
 
 }  // namespace qm

@@ -1,4 +1,4 @@
-#include "engine/settings/store_content.h"
+#include "engine/settings/resource_content.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@
 namespace qm {
 namespace {
 
-constexpr uint32_t kNameSize = kLongestRecordName + 1;
+constexpr uint32_t kNameSize = kLongestResourceName + 1;
 constexpr FourCharCode kFreeType = MakeFourCharCode("????");
 
 struct Slot {
@@ -20,60 +20,60 @@ struct Slot {
     uint32_t length = 0;  // name and data
 };
 static_assert(sizeof(Slot) == 20 &&
-              sizeof(Slot) * StoreContent::kSlots == StoreContent::kDirectorySize);
+              sizeof(Slot) * ResourceContent::kSlots == ResourceContent::kDirectorySize);
 
 }  // namespace
 
-const StoredRecord* StoreContent::Find(FourCharCode type, int32_t id) const {
-    for (const StoredRecord& record : m_slots) {
+const ResourceEntry* ResourceContent::Find(FourCharCode type, int32_t id) const {
+    for (const ResourceEntry& record : m_slots) {
         if (record.id == id && record.type == type && record.data) return &record;
     }
     return nullptr;
 }
 
-const StoredRecord* StoreContent::FindByIndex(FourCharCode type, int index) const {
-    for (const StoredRecord& record : m_slots) {
+const ResourceEntry* ResourceContent::FindByIndex(FourCharCode type, int index) const {
+    for (const ResourceEntry& record : m_slots) {
         if (record.data && record.type == type && --index == 0) return &record;
     }
     return nullptr;
 }
 
-bool StoreContent::Put(FourCharCode type, int32_t id, std::span<const uint8_t> data,
-                       std::string_view name) {
+bool ResourceContent::Put(FourCharCode type, int32_t id, std::span<const uint8_t> data,
+                          std::string_view name) {
     // The data may lie in the record that goes.
     auto copy = std::make_shared<const std::vector<uint8_t>>(data.begin(), data.end());
-    std::string cutName = CutText(name.substr(0, name.find('\0')), kLongestRecordName);
+    std::string cutName = CutText(name.substr(0, name.find('\0')), kLongestResourceName);
     Remove(type, id);
-    const auto free = std::ranges::find(m_slots, nullptr, &StoredRecord::data);
+    const auto free = std::ranges::find(m_slots, nullptr, &ResourceEntry::data);
     if (free == m_slots.end()) return false;
     *free = {type, id, std::move(cutName), std::move(copy), ++m_revision};
     return true;
 }
 
-bool StoreContent::Remove(FourCharCode type, int32_t id) {
-    const StoredRecord* record = Find(type, id);
+bool ResourceContent::Remove(FourCharCode type, int32_t id) {
+    const ResourceEntry* record = Find(type, id);
     if (!record) return false;
     m_slots[record - m_slots.data()] = {};
     ++m_revision;
     return true;
 }
 
-std::optional<std::vector<uint8_t>> StoreContent::Encode() const {
-    std::vector<const StoredRecord*> records;
+std::optional<std::vector<uint8_t>> ResourceContent::Encode() const {
+    std::vector<const ResourceEntry*> records;
     uint64_t size = kDirectorySize;
-    for (const StoredRecord& record : m_slots) {
+    for (const ResourceEntry& record : m_slots) {
         if (!record.data) continue;
         records.push_back(&record);
         size += kNameSize + record.data->size();
     }
     if (size > UINT32_MAX) return std::nullopt;
-    std::ranges::sort(records, {}, &StoredRecord::order);
+    std::ranges::sort(records, {}, &ResourceEntry::order);
 
     std::vector<uint8_t> bytes;
     bytes.reserve(size);
     std::array<Slot, kSlots> directory;
     AppendBytes(bytes, RecordBytes(directory));
-    for (const StoredRecord* record : records) {
+    for (const ResourceEntry* record : records) {
         directory[record - m_slots.data()] = {
             1,
             {},
@@ -90,7 +90,7 @@ std::optional<std::vector<uint8_t>> StoreContent::Encode() const {
     return bytes;
 }
 
-StoreContent::Soundness StoreContent::Decode(const FileHandle& file) {
+ResourceContent::Soundness ResourceContent::Decode(const FileHandle& file) {
     *this = {};
     const std::optional<FileStatus> status = GetFileStatus(file);
     std::array<Slot, kSlots> directory;

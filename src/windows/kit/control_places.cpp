@@ -1,4 +1,4 @@
-#include "windows/kit/layout_tables.h"
+#include "windows/kit/control_places.h"
 
 #include <algorithm>
 #include <limits>

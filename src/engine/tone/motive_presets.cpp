@@ -1,4 +1,4 @@
-#include "engine/tone/motif_presets.h"
+#include "engine/tone/motive_presets.h"
 
 #include <algorithm>
 #include <array>
@@ -13,7 +13,7 @@ namespace {
 constexpr int32_t kFirstId = 128;
 constexpr int32_t kLastId = 255;
 
-int32_t IdOfMotif(int motif) { return motif - kFirstStoredMotif + kFirstId; }
+int32_t IdOfMotive(int motive) { return motive - kFirstStoredMotive + kFirstId; }
 
 MotivePreset MakeBuiltIn(int contrast, int shadows) {
     MotivePreset preset;
@@ -29,26 +29,28 @@ std::span<const uint8_t> BytesOf(const MotivePreset& preset) {
 
 }  // namespace
 
-std::optional<MotivePreset> GetMotivePreset(const ResourceFile& store, int motif) {
-    if (motif < 0 || motif == kUserDefinedMotif || motif > kLastStoredMotif) return std::nullopt;
-    if (motif >= kFirstStoredMotif) {
+std::optional<MotivePreset> GetMotivePreset(const ResourceFile& store, int motive) {
+    if (motive < 0 || motive == kUserDefinedMotive || motive > kLastStoredMotive)
+        return std::nullopt;
+    if (motive >= kFirstStoredMotive) {
         MotivePreset preset;
-        if (!ReadResourceRecord(store, kMotifType, IdOfMotif(motif), preset)) return std::nullopt;
+        if (!ReadResourceRecord(store, kMotiveType, IdOfMotive(motive), preset))
+            return std::nullopt;
         return preset;
     }
-    const int contrast = motif == kLandscapeMotif ? 15 : motif == kSkinTonesMotif ? -10 : 0;
-    MotivePreset preset = MakeBuiltIn(contrast, motif == kTechnicMotif ? 20 : 0);
-    preset.preserveCast = motif == kGoldTonesMotif || motif == kEveningMotif;
+    const int contrast = motive == kLandscapeMotive ? 15 : motive == kSkinTonesMotive ? -10 : 0;
+    MotivePreset preset = MakeBuiltIn(contrast, motive == kTechnicMotive ? 20 : 0);
+    preset.preserveCast = motive == kGoldTonesMotive || motive == kEveningMotive;
     // Removing the cast of one end preserves that of the other.
-    preset.preserveShadowCast = motif == kHighlightCastMotif;
-    preset.preserveHighlightCast = motif == kShadowCastMotif;
+    preset.preserveShadowCast = motive == kHighlightCastMotive;
+    preset.preserveHighlightCast = motive == kShadowCastMotive;
     return preset;
 }
 
 std::vector<std::string> GetStoredMotiveNames(const ResourceFile& store) {
     std::vector<std::string> names;
     for (int32_t id = kFirstId; id <= kLastId; ++id) {
-        const auto name = GetResourceName(store, kMotifType, id);
+        const auto name = GetResourceName(store, kMotiveType, id);
         if (!name) break;
         names.push_back(*name);
     }
@@ -86,45 +88,45 @@ bool MotivePresetMatchesTones(const MotivePreset& preset, const FrameSettings& f
 MotiveSaveResult SaveUserMotivePreset(ResourceFile& store, const MotivePreset& preset,
                                       const std::string& name, bool mayReplace) {
     const std::vector<std::string> names = GetStoredMotiveNames(store);
-    const auto old = std::ranges::find(names, CutText(name, kLongestRecordName));
+    const auto old = std::ranges::find(names, CutText(name, kLongestResourceName));
     if (old != names.end() && !mayReplace) return MotiveSaveResult::NameTaken;
     const auto id = static_cast<int32_t>(kFirstId + (old - names.begin()));
     if (id > kLastId) return MotiveSaveResult::Failed;
-    return AddResource(store, kMotifType, id, BytesOf(preset), name) ? MotiveSaveResult::Saved
-                                                                     : MotiveSaveResult::Failed;
+    return AddResource(store, kMotiveType, id, BytesOf(preset), name) ? MotiveSaveResult::Saved
+                                                                      : MotiveSaveResult::Failed;
 }
 
-bool RemoveUserMotivePreset(ResourceFile& store, int motif) {
-    if (motif < kFirstStoredMotif || motif > kLastStoredMotif) return false;
-    // All in one step, so that a failure leaves the motifs as they were.
-    StoreBatch batch(store);
-    int32_t id = IdOfMotif(motif);
-    if (!GetResourceName(store, kMotifType, id)) return false;
+bool RemoveUserMotivePreset(ResourceFile& store, int motive) {
+    if (motive < kFirstStoredMotive || motive > kLastStoredMotive) return false;
+    // All in one step, so that a failure leaves the motives as they were.
+    ResourceBatch batch(store);
+    int32_t id = IdOfMotive(motive);
+    if (!GetResourceName(store, kMotiveType, id)) return false;
     for (; id < kLastId; ++id) {
-        const auto next = GetMotivePreset(store, id + 1 - kFirstId + kFirstStoredMotif);
-        const auto name = GetResourceName(store, kMotifType, id + 1);
+        const auto next = GetMotivePreset(store, id + 1 - kFirstId + kFirstStoredMotive);
+        const auto name = GetResourceName(store, kMotiveType, id + 1);
         if (!next || !name) break;
-        if (!AddResource(store, kMotifType, id, BytesOf(*next), *name)) return false;
+        if (!AddResource(store, kMotiveType, id, BytesOf(*next), *name)) return false;
     }
-    return RemoveResource(store, kMotifType, id) && batch.Commit();
+    return RemoveResource(store, kMotiveType, id) && batch.Commit();
 }
 
-CastChoice GetImageTypeFlags(const ResourceFile& store, int motif, bool keepByDefault) {
-    switch (motif) {
-        case kGoldTonesMotif:
-        case kEveningMotif:
+CastChoice GetImageTypeFlags(const ResourceFile& store, int motive, bool keepByDefault) {
+    switch (motive) {
+        case kGoldTonesMotive:
+        case kEveningMotive:
             return {.keepAll = true};
-        case kHighlightShadowCastMotif:
+        case kHighlightShadowCastMotive:
             return {};
-        case kHighlightCastMotif:
+        case kHighlightCastMotive:
             return {.keepShadows = true};
-        case kShadowCastMotif:
+        case kShadowCastMotive:
             return {.keepHighlights = true};
         default:
             break;
     }
-    if (motif >= kFirstStoredMotif) {
-        if (const auto preset = GetMotivePreset(store, motif)) {
+    if (motive >= kFirstStoredMotive) {
+        if (const auto preset = GetMotivePreset(store, motive)) {
             return {preset->preserveCast != 0, preset->preserveHighlightCast != 0,
                     preset->preserveShadowCast != 0};
         }

@@ -11,7 +11,7 @@
 #include <thread>
 #include <vector>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -22,7 +22,7 @@ constexpr FourCharCode kType = 0x74736554;
 // Step n replaces a counter and a block whose size and content follow from n, and adds or removes
 // a third record.
 bool WriteStep(ResourceFile& file, uint32_t n) {
-    StoreBatch batch(file);
+    ResourceBatch batch(file);
     const std::vector<uint8_t> block(n * 977 % 20000, static_cast<uint8_t>(n));
     return AddResource(file, kType, 1, RecordBytes(n), "counter") &&
            AddResource(file, kType, 2, block, "block") &&
@@ -38,7 +38,7 @@ void ExpectStep(const ResourceFile& file, uint32_t n) {
     EXPECT_EQ(GetResourceName(file, kType, 3).has_value(), n % 2 == 1);
 }
 
-TEST(RecordStoreCrash, LeavesTheOldOrTheNewState) {
+TEST(ResourceFileCrash, LeavesTheOldOrTheNewState) {
     const test::TempFolder folder;
     const std::string path = folder.File("test.prf");
     uint32_t done = 0;

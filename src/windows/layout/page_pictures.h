@@ -24,13 +24,13 @@ struct PictureColors {
     bool operator==(const PictureColors&) const = default;
 };
 
-class FramePictures {
+class PagePictures {
  public:
     // `window` hands the message of `WindowTasks` to `RunTasks`; `arrived` runs then.
-    FramePictures(HWND window, std::function<void()> arrived);
-    ~FramePictures();
-    FramePictures(const FramePictures&) = delete;
-    FramePictures& operator=(const FramePictures&) = delete;
+    PagePictures(HWND window, std::function<void()> arrived);
+    ~PagePictures();
+    PagePictures(const PagePictures&) = delete;
+    PagePictures& operator=(const PagePictures&) = delete;
 
     // As the picture lies in its file. Null while it is read, and for one that can't be.
     HBITMAP Find(const std::string& path) const;

@@ -66,7 +66,7 @@ bool IsForKeys(const Window& window) {
 
 }  // namespace
 
-std::vector<std::string> FindLayoutFaults(HWND dialog) {
+std::vector<std::string> FindDialogFaults(HWND dialog) {
     std::vector<std::string> faults;
     const Window* const root = Find(dialog);
     if (!root) return {"the dialog doesn't exist"};

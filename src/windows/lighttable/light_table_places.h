@@ -14,7 +14,7 @@ struct PicturePlaces {
     // The large preview stands in one of them.
     enum class Preview { kNowhere, kAbove, kBelow } preview = Preview::kNowhere;
 };
-void LayoutLightTable(HWND window, const PicturePlaces& places);
+void RelayoutLightTable(HWND window, const PicturePlaces& places);
 // In which everything has room.
 SIZE GetLightTableMinimumSize(HWND window);
 

@@ -1,4 +1,4 @@
-#include "windows/lighttable/light_table_layout.h"
+#include "windows/lighttable/light_table_places.h"
 
 #include <algorithm>
 
@@ -33,10 +33,10 @@ class Placer {
  public:
     explicit Placer(HWND window) : m_window(window) { GetClientRect(window, &m_client); }
 
-    void Layout(const PicturePlaces& places) {
-        const int side = LayoutSide();
+    void Place(const PicturePlaces& places) {
+        const int side = PlaceSide();
         const int right = m_client.right - Pixels(kMargin);
-        LayoutTools(side, right);
+        PlaceTools(side, right);
         const int top = Pixels(kMargin + kToolSize + kGap);
         LayoutPanes({side, top, right, m_client.bottom - Pixels(kMargin)}, places);
     }
@@ -51,7 +51,7 @@ class Placer {
     }
 
     // Answers where the pictures begin.
-    int LayoutSide() const {
+    int PlaceSide() const {
         const int left = Pixels(kMargin), right = left + Pixels(kSideWidth);
         int bottom = m_client.bottom - Pixels(kMargin);
 
@@ -92,7 +92,7 @@ class Placer {
         Place(kPresetList, {page.left, top, page.right, page.bottom});
     }
 
-    void LayoutTools(int left, int right) const {
+    void PlaceTools(int left, int right) const {
         const int top = Pixels(kMargin), size = Pixels(kToolSize);
         for (const int tool : kTools) {
             if (tool == kNewGroup) {
@@ -146,7 +146,7 @@ class Placer {
 
 }  // namespace
 
-void LayoutLightTable(HWND window, const PicturePlaces& places) { Placer(window).Layout(places); }
+void RelayoutLightTable(HWND window, const PicturePlaces& places) { Placer(window).Place(places); }
 
 SIZE GetLightTableMinimumSize(HWND window) {
     constexpr int kWidth = kSideWidth + 16 * kToolSize + 7 * kToolGap + 3 * kMargin;

@@ -1,12 +1,12 @@
-#include "windows/kit/alert_layout.h"
+#include "windows/kit/alert_places.h"
 
 #include <algorithm>
 
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "windows/kit/control_places.h"
 #include "windows/kit/drawing.h"
-#include "windows/kit/layout_tables.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -137,6 +137,6 @@ class AlertLayout {
 
 }  // namespace
 
-void LayOutAlert(HWND dialog, const AlertItems& items) { AlertLayout(dialog, items).Place(); }
+void PlaceAlertItems(HWND dialog, const AlertItems& items) { AlertLayout(dialog, items).Place(); }
 
 }  // namespace qm

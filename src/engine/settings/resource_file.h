@@ -18,9 +18,9 @@
 
 namespace qm {
 
-class StoreContent;
+class ResourceContent;
 
-constexpr size_t kLongestRecordName = 63;  // bytes; longer names are cut
+constexpr size_t kLongestResourceName = 63;  // bytes; longer names are cut
 
 // An open store. It holds the file's records, so reading costs no disk access, and keeps the file
 // locked against other writers. Every change replaces the file in one step: after a crash or with a
@@ -47,30 +47,30 @@ class ResourceFile {
     std::string Path() const;  // empty while closed
 
     // For the operations below; null while closed.
-    const StoreContent* Content() const;
+    const ResourceContent* Content() const;
 
  private:
-    friend class StoreBatch;
-    std::shared_ptr<struct RecordStore> m_store;
+    friend class ResourceBatch;
+    std::shared_ptr<struct ResourceFileState> m_store;
 };
 
 // Makes one step out of many changes: while it lives, changes are seen by readers of the same
 // object but written only by `Commit`. Without `Commit`, or when it fails, the store is again as it
 // was before. A batch inside another one is written with the outer one.
-class StoreBatch {
+class ResourceBatch {
  public:
-    explicit StoreBatch(ResourceFile& file);
-    ~StoreBatch();
-    StoreBatch(const StoreBatch&) = delete;
-    StoreBatch& operator=(const StoreBatch&) = delete;
+    explicit ResourceBatch(ResourceFile& file);
+    ~ResourceBatch();
+    ResourceBatch(const ResourceBatch&) = delete;
+    ResourceBatch& operator=(const ResourceBatch&) = delete;
     bool Commit();
 
     // For the operations below; null when the store was closed.
-    StoreContent* Content();
+    ResourceContent* Content();
 
  private:
-    std::shared_ptr<struct RecordStore> m_store;
-    std::unique_ptr<StoreContent> m_before;  // null when there is nothing to undo
+    std::shared_ptr<struct ResourceFileState> m_store;
+    std::unique_ptr<ResourceContent> m_before;  // null when there is nothing to undo
 };
 
 // Positions (`index`) count from 1 among the records of one type, in the order of the directory.
@@ -85,7 +85,7 @@ std::optional<int32_t> FindFreeResourceId(const ResourceFile& file, FourCharCode
 std::optional<int32_t> FindResourceByName(const ResourceFile& file, FourCharCode type,
                                           std::string_view name);
 // The name with something behind it that tells it from others, also when it is stored.
-std::string ExtendRecordName(std::string_view name, std::string_view ending);
+std::string ExtendResourceName(std::string_view name, std::string_view ending);
 // The first record whose name begins with `prefix` and with none of the `excluded` names.
 std::optional<int32_t> FindResourceByNamePrefix(const ResourceFile& file, FourCharCode type,
                                                 std::string_view prefix,

@@ -1,4 +1,4 @@
-// The records of one store in memory, and their layout as a file. `record_store.h` is the door for
+// The records of one store in memory, and their layout as a file. `resource_file.h` is the door for
 // everyone else; this is its engine, apart from it so that the layout can be read in one place.
 #pragma once
 
@@ -11,12 +11,12 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/settings/record_store.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
 
 namespace qm {
 
-struct StoredRecord {
+struct ResourceEntry {
     FourCharCode type = 0;
     int32_t id = 0;
     std::string name;
@@ -24,15 +24,15 @@ struct StoredRecord {
     uint64_t order = 0;                                // rises in the order of the file
 };
 
-class StoreContent {
+class ResourceContent {
  public:
     static constexpr int kSlots = 1000;
     static constexpr uint32_t kDirectorySize = 20000;
 
-    const std::array<StoredRecord, kSlots>& Slots() const { return m_slots; }
+    const std::array<ResourceEntry, kSlots>& Slots() const { return m_slots; }
     // The record, or null.
-    const StoredRecord* Find(FourCharCode type, int32_t id) const;
-    const StoredRecord* FindByIndex(FourCharCode type, int index) const;
+    const ResourceEntry* Find(FourCharCode type, int32_t id) const;
+    const ResourceEntry* FindByIndex(FourCharCode type, int index) const;
 
     // The record comes last in the file and into the first slot that is free without the one it
     // replaces. False, and nothing changed, when all slots are taken.
@@ -50,7 +50,7 @@ class StoreContent {
     Soundness Decode(const FileHandle& file);
 
  private:
-    std::array<StoredRecord, kSlots> m_slots;
+    std::array<ResourceEntry, kSlots> m_slots;
     uint64_t m_revision = 0;
 };
 

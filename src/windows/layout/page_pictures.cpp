@@ -1,4 +1,4 @@
-#include "windows/layout/frame_pictures.h"
+#include "windows/layout/page_pictures.h"
 
 #include <algorithm>
 #include <set>
@@ -48,26 +48,26 @@ LoadedThumbnail LoadInColors(const std::string& path, int side, ThumbnailPass pa
 
 }  // namespace
 
-FramePictures::FramePictures(HWND window, std::function<void()> arrived)
+PagePictures::PagePictures(HWND window, std::function<void()> arrived)
     : m_arrived(std::move(arrived)), m_tasks(std::make_shared<WindowTasks>(window)) {}
 
-FramePictures::~FramePictures() {
+PagePictures::~PagePictures() {
     m_tasks->Close();
     m_worker = nullptr;
     Clear();
 }
 
-HBITMAP FramePictures::Find(const std::string& path) const {
+HBITMAP PagePictures::Find(const std::string& path) const {
     const auto found = m_entries.find(path);
     return found == m_entries.end() ? HBITMAP() : found->second.bitmap;
 }
 
-bool FramePictures::HasFailed(const std::string& path) const {
+bool PagePictures::HasFailed(const std::string& path) const {
     const auto found = m_entries.find(path);
     return found != m_entries.end() && found->second.hasFailed;
 }
 
-void FramePictures::Want(const PageLayout& layout) {
+void PagePictures::Want(const PageLayout& layout) {
     std::vector<ThumbnailRequest> requests;
     std::set<std::string> asked;
     for (const bool isCurrent : {true, false}) {
@@ -95,8 +95,8 @@ void FramePictures::Want(const PageLayout& layout) {
     m_worker->Want(std::move(requests));
 }
 
-void FramePictures::Take(const std::string& path, const PictureColors& colors,
-                         const PackedDib* picture) {
+void PagePictures::Take(const std::string& path, const PictureColors& colors,
+                        const PackedDib* picture) {
     if (colors != *m_colors) return;  // made before the colours were changed
     Entry& entry = m_entries[path];
     DeleteObject(entry.bitmap);
@@ -104,21 +104,21 @@ void FramePictures::Take(const std::string& path, const PictureColors& colors,
     m_arrived();
 }
 
-void FramePictures::SetColors(const PictureColors& colors) {
+void PagePictures::SetColors(const PictureColors& colors) {
     if (colors == *m_colors) return;
     m_worker = nullptr;
     m_colors = std::make_shared<PictureColors>(colors);
     Clear();
 }
 
-void FramePictures::Forget(const std::string& path) {
+void PagePictures::Forget(const std::string& path) {
     const auto found = m_entries.find(path);
     if (found == m_entries.end()) return;
     DeleteObject(found->second.bitmap);
     m_entries.erase(found);
 }
 
-void FramePictures::Clear() {
+void PagePictures::Clear() {
     for (const auto& [path, entry] : m_entries) DeleteObject(entry.bitmap);
     m_entries.clear();
 }

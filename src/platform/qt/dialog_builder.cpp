@@ -1,5 +1,5 @@
 // Turns the tree of a dialog template into controls and Qt layouts.
-#include "platform/qt/dialog_layout.h"
+#include "platform/qt/dialog_builder.h"
 
 #include <algorithm>
 
