@@ -1,6 +1,7 @@
 #!/bin/sh
 # Fails when an include points up: to a higher floor, or from a room of the engine to one that stands
-# above it. Also when two rooms of windows use each other, and when Qt is used outside of its folder.
+# above it. Also when two rooms of windows use each other, when Qt is used outside of its folder, and
+# when a global can be changed, or is read, where it shouldn't be.
 # usage: tests/layers.sh FOLDER
 cd "$1" || exit 1
 
@@ -9,6 +10,23 @@ floors="platform/base engine platform windows/kit windows windows/main programs"
 # The rooms of the engine from the roof to the cellar. Each may use those behind it.
 rooms="host support layout lighttable batch calibration session preview source pipeline proof formats
     raw detect retouch sharpen tone selective film color frames settings image base"
+
+# Others only read the globals that a header declares. These are what all tools work on, or have
+# functions of their own for every change.
+owners="FrameList|std::optional<Job>|ResourceFile|RawDevelopEngine"
+# These rooms are told all that they need, and so work for any picture.
+told="pipeline proof detect retouch sharpen image"
+
+declared=$(grep -rnE '^ *(extern|inline) [^(]*\bg[A-Z]' --include='*.h' --include='*.cpp' src)
+names=$(echo "$declared" | sed -E 's/.*\b(g[A-Z][A-Za-z0-9]*).*/\1/' | paste -sd '|')
+{
+    echo "$declared" | grep -vE ": *extern (const .*&|$owners) g[A-Z]" |
+        sed 's/$/   <- others could change it: offer a constant reference and a function/'
+    grep -rnE 'const_cast<[^(]*\(&?g[A-Z]' --include='*.h' --include='*.cpp' src |
+        sed 's/$/   <- use the function beside that global/'
+    (cd src/engine && grep -rnwE "$names" --include='*.h' --include='*.cpp' $told) |
+        sed 's/$/   <- this room takes a parameter instead/'
+} | grep . && exit 1
 
 includes=$(grep -rE '^ *# *include' --include='*.h' --include='*.cpp' src)
 [ -n "$includes" ] || { echo "no includes found below $1/src"; exit 1; }

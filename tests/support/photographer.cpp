@@ -81,7 +81,7 @@ Photographer::~Photographer() {
 }
 
 void Photographer::Start() {
-    gIsStoreNeeded = IsPictureInJobs;
+    SetIsStoreNeeded(IsPictureInJobs);
     OpenPreferenceFile();
     BuildSourceList();
 }

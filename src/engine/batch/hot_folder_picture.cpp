@@ -95,7 +95,7 @@ bool ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
         const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
                                            HostPreferenceContext());
         if (!options) return false;
-        gGeneralSettings = *options;
+        WritableGeneralSettings() = *options;
         SetCurrentImageProfiles(gGeneralSettings);
     }
     FrameSettings set = frame;
@@ -155,7 +155,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     if (!ApplySets(folder, frame)) return fail("a set of settings is gone");
     SetFrameOrientation(frame, upright);
     ChooseSize(folder.imageSizeMode, frame);
-    gGeneralSettings.saveFileBatch = 0;  // the adjustment below is the only one
+    WritableGeneralSettings().saveFileBatch = 0;  // the adjustment below is the only one
     // The levels of a negative follow from its film base.
     MeasureNewFilmBase(frame);
     if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))

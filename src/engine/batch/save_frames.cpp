@@ -200,7 +200,7 @@ SaveSummary SaveImage() {
     ResetBatchCounter();
     if (gGeneralSettings.saveFileBatch) {
         // The next batch goes on from here, unless the person wants each to begin anew.
-        gGeneralSettings.saveFileSaveFileExtID += static_cast<uint16_t>(index);
+        WritableGeneralSettings().saveFileSaveFileExtID += static_cast<uint16_t>(index);
         SaveGeneralPreferences(HostPreferenceContext());
     }
     if (gGeneralSettings.generalReopenQM) RequestAcquireAgain();

@@ -229,7 +229,7 @@ bool SaveCalibrationProfile(const DeviceModel& model, const std::string& path) {
 }
 
 void UseCalibrationProfile(const std::string& path, bool isKodachrome) {
-    GeneralSettings& settings = gGeneralSettings;
+    GeneralSettings& settings = WritableGeneralSettings();
     if (!gOriginalKind.transparent) {  // whatever the target is made of
         StoreText(settings.cmsProfileScanR, path);
         StoreText(settings.cmsLastCalibReflective, path);

@@ -197,10 +197,13 @@ bool InstallMakers() {
     return WriteStringList(gPreferenceFile, kFilmMakersId, makers, "") && batch.Commit();
 }
 
+std::string gFamily;
+
 }  // namespace
 
-std::string gScannerFamily;
-const SessionValue kScannerFamilyValue(gScannerFamily);
+const std::string& gScannerFamily = gFamily;
+const SessionValue kScannerFamilyValue(gFamily);
+void SetScannerFamily(std::string family) { gFamily = std::move(family); }
 
 ResourceFile& GetFilmProfileStoreForFamily(std::string_view code) {
     const FilmFamily& family = FindFilmFamily(code);
@@ -307,10 +310,10 @@ bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
 }
 
 void LoadScannerFamily(const std::string& scannerFamily) {
-    gScannerFamily = scannerFamily;
+    gFamily = scannerFamily;
     FourCharCode code = 0;
     if (ReadResourceRecord(gPreferenceFile, kChoiceType, kFamilyId, code))
-        gScannerFamily = TypeCodeToText(code);
+        gFamily = TypeCodeToText(code);
 }
 
 bool SaveScannerFamily() {

@@ -55,7 +55,8 @@ std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& 
 bool ImportFilmProfiles(const ResourceFile& source, std::string_view family);
 
 // The family that the person works with, and the film used last with each. Kept in the preferences.
-extern std::string gScannerFamily;
+extern const std::string& gScannerFamily;
+void SetScannerFamily(std::string family);
 void LoadScannerFamily(const std::string& scannerFamily);
 bool SaveScannerFamily();
 std::optional<int32_t> LoadFilmIdForFamily(std::string_view family);

@@ -28,7 +28,6 @@ ReaderColors MakeReaderColors(const GeneralSettings& settings, const TonePicture
     colors.limitGammaSlope = settings.specialLimitGammaslope != 0;
     colors.assignedPicture = gAssignedPicture;
     colors.grey = CurrentGreyConversion();
-    if (!colors.grey) colors.grey = std::make_shared<GreyConversion>(gGreyConversionSettings);
     return colors;
 }
 

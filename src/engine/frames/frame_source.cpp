@@ -3,8 +3,14 @@
 #include "engine/base/session_value.h"
 
 namespace qm {
+namespace {
 
-FrameSource gFrameSource;
-const SessionValue kFrameSourceValue(gFrameSource);
+FrameSource gSource;
+
+}  // namespace
+
+const FrameSource& gFrameSource = gSource;
+const SessionValue kFrameSourceValue(gSource);
+FrameSource& WritableFrameSource() { return gSource; }
 
 }  // namespace qm

@@ -46,6 +46,7 @@ struct FrameSource {
 };
 
 // Of the image that is open in this session.
-extern FrameSource gFrameSource;
+extern const FrameSource& gFrameSource;
+FrameSource& WritableFrameSource();
 
 }  // namespace qm

@@ -3,22 +3,36 @@
 #include "engine/base/session_value.h"
 
 namespace qm {
+namespace {
 
-ToneChannelBlock gMasterToneRecord;
-const SessionValue kMasterToneRecordValue(gMasterToneRecord);
-ToneChannelBlock gPreviousMasterTone;
-const SessionValue kPreviousMasterToneValue(gPreviousMasterTone);
-uint8_t gChannelSelection = 0;
-const SessionValue kChannelSelectionValue(gChannelSelection);
-std::array<uint8_t, 7> gTonePointLocks = kAllTonePoints;
-const SessionValue kTonePointLocksValue(gTonePointLocks, WhileLent::kSame,
-                                        [] { return kAllTonePoints; });
+ToneChannelBlock gMaster;
+ToneChannelBlock gBefore;
+uint8_t gSelected = 0;
+std::array<uint8_t, 7> gLocks = kAllTonePoints;
+
+}  // namespace
+
+const ToneChannelBlock& gMasterToneRecord = gMaster;
+const SessionValue kMasterToneRecordValue(gMaster);
+ToneChannelBlock& WritableMasterToneRecord() { return gMaster; }
+
+const ToneChannelBlock& gPreviousMasterTone = gBefore;
+const SessionValue kPreviousMasterToneValue(gBefore);
+void RememberMasterTone() { gBefore = gMaster; }
+
+const uint8_t& gChannelSelection = gSelected;
+const SessionValue kChannelSelectionValue(gSelected);
+void SelectChannels(uint8_t channels) { gSelected = channels; }
+
+const std::array<uint8_t, 7>& gTonePointLocks = gLocks;
+const SessionValue kTonePointLocksValue(gLocks, WhileLent::kSame, [] { return kAllTonePoints; });
+std::array<uint8_t, 7>& WritableTonePointLocks() { return gLocks; }
 
 void ResetMasterTone() {
-    gMasterToneRecord = {};
-    gPreviousMasterTone = {};
-    gChannelSelection = 0;
-    gTonePointLocks = kAllTonePoints;
+    gMaster = {};
+    gBefore = {};
+    gSelected = 0;
+    gLocks = kAllTonePoints;
 }
 
 }  // namespace qm

@@ -9,11 +9,16 @@
 
 namespace qm {
 
-extern ToneChannelBlock gMasterToneRecord;
-extern ToneChannelBlock gPreviousMasterTone;  // the master as it was before the last change
-extern uint8_t gChannelSelection;             // bit k (1..3): colour channel k is selected
+extern const ToneChannelBlock& gMasterToneRecord;
+ToneChannelBlock& WritableMasterToneRecord();
+// The master as it was before the last change. Call `RememberMasterTone` before you make one.
+extern const ToneChannelBlock& gPreviousMasterTone;
+void RememberMasterTone();
+extern const uint8_t& gChannelSelection;  // bit k (1..3): colour channel k is selected
+void SelectChannels(uint8_t channels);
 // A set byte: the point stands where the person has put it; others follow the curve between those.
-extern std::array<uint8_t, 7> gTonePointLocks;
+extern const std::array<uint8_t, 7>& gTonePointLocks;
+std::array<uint8_t, 7>& WritableTonePointLocks();
 inline constexpr std::array<uint8_t, 7> kAllTonePoints{1, 1, 1, 1, 1, 1, 1};
 
 // Puts all four back to how a session starts.

@@ -25,8 +25,8 @@ bool OptionsBlock::operator==(const OptionsBlock& other) const {
 OptionsBlock GetOptionsBlock() { return {gGeneralSettings, gDefaultFrameSettings}; }
 
 void SetOptionsBlock(const OptionsBlock& block) {
-    gGeneralSettings = block.settings;
-    gDefaultFrameSettings = block.newFrame;
+    WritableGeneralSettings() = block.settings;
+    WritableDefaultFrameSettings() = block.newFrame;
 }
 
 void SaveOptionsSnapshot() { gSnapshot = GetOptionsBlock(); }

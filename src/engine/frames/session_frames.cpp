@@ -3,10 +3,18 @@
 #include "engine/base/session_value.h"
 
 namespace qm {
+namespace {
 
-FrameSettings gDefaultFrameSettings;
-const SessionValue kDefaultFrameSettingsValue(gDefaultFrameSettings);
-FrameSettings gWholeImageFrame;
-const SessionValue kWholeImageFrameValue(gWholeImageFrame);
+FrameSettings gNewFrame;
+FrameSettings gWholeImage;
+
+}  // namespace
+
+const FrameSettings& gDefaultFrameSettings = gNewFrame;
+const SessionValue kDefaultFrameSettingsValue(gNewFrame);
+FrameSettings& WritableDefaultFrameSettings() { return gNewFrame; }
+const FrameSettings& gWholeImageFrame = gWholeImage;
+const SessionValue kWholeImageFrameValue(gWholeImage);
+FrameSettings& WritableWholeImageFrame() { return gWholeImage; }
 
 }  // namespace qm

@@ -6,8 +6,10 @@
 
 namespace qm {
 
-extern FrameSettings gDefaultFrameSettings;
+extern const FrameSettings& gDefaultFrameSettings;
+FrameSettings& WritableDefaultFrameSettings();
 // The overview preview is made with it.
-extern FrameSettings gWholeImageFrame;
+extern const FrameSettings& gWholeImageFrame;
+FrameSettings& WritableWholeImageFrame();
 
 }  // namespace qm

@@ -131,7 +131,7 @@ TonePoint InverseTonePoint(int index, int output, int position, const ToneChanne
 }
 
 void RecomputeTonePoints() {
-    ToneChannelBlock& master = gMasterToneRecord;
+    ToneChannelBlock& master = WritableMasterToneRecord();
     int previous = master.inputs[0];
     for (int i = 1; i < kPoints - 1; ++i) {
         int position = ComputeTonePoint(i, master.outputs[i], master.inputs[i], master).position;
@@ -143,7 +143,7 @@ void RecomputeTonePoints() {
 }
 
 void RecomputeEnabledTonePoints() {
-    ToneChannelBlock& master = gMasterToneRecord;
+    ToneChannelBlock& master = WritableMasterToneRecord();
     std::vector<uint16_t> positions;
     std::vector<uint16_t> values;
     std::array<int, kPoints> shifted;
@@ -171,7 +171,7 @@ void RecomputeEnabledTonePoints() {
 
 void AverageChannelTones(const FrameSettings& frame) {
     if (frame.imageKind != kColorImageKind) {
-        gMasterToneRecord = frame.toneBlocks[kMasterTone];
+        WritableMasterToneRecord() = frame.toneBlocks[kMasterTone];
         return;
     }
     std::vector<const ToneChannelBlock*> blocks;
@@ -186,7 +186,7 @@ void AverageChannelTones(const FrameSettings& frame) {
         for (int i = 1; i < count; ++i) sum += read(*blocks[i]);
         return sum / count;
     };
-    ToneChannelBlock& master = gMasterToneRecord;
+    ToneChannelBlock& master = WritableMasterToneRecord();
     for (int i = 0; i < kPoints; ++i) {
         master.inputs[i] = static_cast<uint16_t>(
             std::clamp(mean([i](auto& block) { return Signed(block.inputs[i]); }), 0, 255));

@@ -65,12 +65,15 @@ bool FitsImage(const SizeRecord& record, double ratio) {
     return expectedWidth >= record.width - 2.0 && expectedWidth <= record.width + 2.0;
 }
 
+DialogPositions gPositions;
+
 }  // namespace
 
-DialogPositions gDialogPositions;
+const DialogPositions& gDialogPositions = gPositions;
+DialogPositions& WritableDialogPositions() { return gPositions; }
 
 void StoreDialogPosition(int slot, POINT position) {
-    if (slot >= 0 && slot < kDialogSlots) gDialogPositions[slot] = position;
+    if (slot >= 0 && slot < kDialogSlots) WritableDialogPositions()[slot] = position;
 }
 
 bool SaveDialogPositions(ResourceFile& preferences) {
@@ -80,7 +83,7 @@ bool SaveDialogPositions(ResourceFile& preferences) {
 
 bool LoadDialogPositions(const ResourceFile& preferences) {
     const auto id = GetResourceIdByIndex(preferences, kPositionsType, 1);
-    return id && ReadResourceRecord(preferences, kPositionsType, *id, gDialogPositions);
+    return id && ReadResourceRecord(preferences, kPositionsType, *id, gPositions);
 }
 
 int32_t ComputePreviewSizeId(const PreviewView& view) {

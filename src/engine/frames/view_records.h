@@ -17,7 +17,8 @@ namespace qm {
 // Top-left corners of the dialogs on the screen, by slot.
 constexpr int kDialogSlots = 100;
 using DialogPositions = std::array<POINT, kDialogSlots>;
-extern DialogPositions gDialogPositions;
+extern const DialogPositions& gDialogPositions;
+DialogPositions& WritableDialogPositions();
 
 // Other slots are ignored.
 void StoreDialogPosition(int slot, POINT position);

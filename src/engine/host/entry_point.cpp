@@ -114,7 +114,7 @@ void ENTRYPOINT(int16_t step, qm::AcquireRecord* record, qm::HostDataBlock** dat
     isRunning = true;
     if (*data && !IsOwnBlock(**data)) EndSession();
     SetCurrentHostRecord(record);
-    gHostFlags = {};
+    WritableHostFlags() = {};
     *result = RunStepSafely(step, *record);
     if (*result != kHostDone) record->acquireAgain = 0;
     if (TakeAcquireAgainRequest()) record->acquireAgain = 1;

@@ -44,7 +44,7 @@ std::optional<FrameBatchStep> TakeNextBatchFrame() {
         if (!ReadResourceRecord(gSessionFile, kCounterType, kTransparentId, counter))
             return std::nullopt;
     }
-    gOriginalKind.transparent = isTransparent;
+    WritableOriginalKind().transparent = isTransparent;
 
     const FourCharCode type = GetFrameListType(gOriginalKind);
     const int total = CountResources(gSessionFile, type);

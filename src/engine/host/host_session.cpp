@@ -102,9 +102,9 @@ bool SelectImageSource() {
     LoadGeneralPreferences(HostPreferenceContext());
     // The frames of a batch were all set with the film base of their window.
     if (HasBatchMarker(gPreferenceFile) && filmBase != decltype(filmBase){})
-        std::ranges::copy(filmBase, gGeneralSettings.filmBasePairs);
+        std::ranges::copy(filmBase, WritableGeneralSettings().filmBasePairs);
     BuildSourceList();
-    gOriginalKind = ReadOriginalKind(gPreferenceFile, {});  // of the last session
+    WritableOriginalKind() = ReadOriginalKind(gPreferenceFile, {});  // of the last session
     // A batch goes on without asking anything.
     const SourceStartOptions options{.asksForProfile = !HasBatchMarker(gPreferenceFile)};
     const SourceStart started = SourceStartSession(ReadStoredSource(), options);
@@ -169,9 +169,9 @@ bool RunFrameBatchStep(AcquireRecord& record) {
     // Where there are several, the person has placed them: no slide is looked for. The list of
     // frames can't tell, since it is empty by now.
     const uint8_t findsSlide = gGeneralSettings.autoFrameWithADF;
-    if (step->total > 1) gGeneralSettings.autoFrameWithADF = 0;
+    if (step->total > 1) WritableGeneralSettings().autoFrameWithADF = 0;
     const bool isStarted = StartDelivery(step->frame, step->number, step->total, record);
-    gGeneralSettings.autoFrameWithADF = findsSlide;
+    WritableGeneralSettings().autoFrameWithADF = findsSlide;
     if (!isStarted) {
         ForgetFrameBatch();
         return false;
@@ -253,9 +253,10 @@ void StopDelivery() {
 }
 
 void SetHostFlags() {
-    gHostFlags.isLightTableLauncher = IsHostLightTableLauncher();
-    gHostFlags.isHotFolderLauncher = IsHostHotFolderLauncher();
-    gHostFlags.isLauncher = gHostFlags.isLightTableLauncher || gHostFlags.isHotFolderLauncher;
+    HostFlags& flags = WritableHostFlags();
+    flags.isLightTableLauncher = IsHostLightTableLauncher();
+    flags.isHotFolderLauncher = IsHostHotFolderLauncher();
+    flags.isLauncher = flags.isLightTableLauncher || flags.isHotFolderLauncher;
 }
 
 // Ends a batch of frames: forgets its counter and tells the person.
@@ -302,7 +303,7 @@ HostResult HandleStart(AcquireRecord& record) {
     if (gHostFlags.isHotFolderLauncher) SuppressAlerts(true);
     const StoreAccess stores;
     if (gHostFlags.isHotFolderLauncher) SuppressAlerts(false);
-    gIsStoreNeeded = IsPictureInJobs;
+    SetIsStoreNeeded(IsPictureInJobs);
     LoadCameraProfiles();
     const auto offerSupport = [&] {
         if (wantsSupport || IsSupportWanted(record)) TheSessionView().OfferSupport();
@@ -316,8 +317,9 @@ HostResult HandleStart(AcquireRecord& record) {
     }
     stores.OpenSession();
     offerSupport();
-    gHostFlags.opensLightTable = gHostFlags.isLightTableLauncher ||
-                                 (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
+    WritableHostFlags().opensLightTable =
+        gHostFlags.isLightTableLauncher ||
+        (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
     bool goesOn = IsFrameBatchPending();
     if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
         ForgetFrameBatch();

@@ -30,6 +30,8 @@ namespace {
 constexpr size_t kMostRemembered = 200;
 constexpr int32_t kMeasuredSide = 1000;  // of pictures that are read for measuring alone
 
+float gTolerance = kLargestFilmTolerance;
+
 struct Measurement {
     DoubleRect place;
     float rotation = 0;
@@ -219,9 +221,10 @@ LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& pl
 
 }  // namespace
 
-float gFilmTolerance = kLargestFilmTolerance;
-const SessionValue kFilmToleranceValue(gFilmTolerance, WhileLent::kSame,
+const float& gFilmTolerance = gTolerance;
+const SessionValue kFilmToleranceValue(gTolerance, WhileLent::kSame,
                                        [] { return kLargestFilmTolerance; });
+void SetFilmTolerance(float part) { gTolerance = part; }
 
 bool IsFilmMeasured() {
     return gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon &&
@@ -366,7 +369,7 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
         RememberPairs(frame, *found);
         gMeasuredPairs.insert(*found);
     }
-    std::ranges::copy(*found, gGeneralSettings.filmBasePairs);
+    std::ranges::copy(*found, WritableGeneralSettings().filmBasePairs);
     return *found != before;
 }
 
@@ -379,7 +382,8 @@ FilmBasePairs GetFilmBasePairs(const FrameSettings& frame) {
 
 void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame) {
     const bool isMeasured = pairs.levels != decltype(pairs.levels){};
-    std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+    std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase,
+                      WritableGeneralSettings().filmBasePairs);
     ForgetOtherPictures();
     if (!isMeasured || pairs.isChosen) return;
     RememberPairs(frame, pairs.levels);

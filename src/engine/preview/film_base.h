@@ -22,7 +22,8 @@ std::optional<std::array<double, 3>> MeasureFilmPlace(const FrameSettings& frame
 
 // The part of the samples that may lie below the measured film base. For this session.
 constexpr float kLargestFilmTolerance = 0.001F;
-extern float gFilmTolerance;
+extern const float& gFilmTolerance;
+void SetFilmTolerance(float part);
 
 // Whether the current picture is a deep negative.
 bool IsFilmMeasured();

@@ -100,7 +100,7 @@ void NoticeChangedFile() {
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
         // In another picture that part may not exist.
-        if (DescribeFramedPicture() == before) gFrameSource.preview.visible = visible;
+        if (DescribeFramedPicture() == before) WritableFrameSource().preview.visible = visible;
     }
 }
 
@@ -258,7 +258,7 @@ PreviewGeometry GetPreviewGeometry() {
 }
 
 void SetPreviewSize(SIZE client) {
-    PreviewGeometry& preview = gFrameSource.preview;
+    PreviewGeometry& preview = WritableFrameSource().preview;
     preview = MakePreviewGeometry({0, 0, client.cx, client.cy}, preview.orientation,
                                   preview.imageWidth, preview.imageHeight, preview.visible);
 }
@@ -324,14 +324,14 @@ DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin) {
 
 PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
     const DoubleRect visible = FindZoomedPart(area, margin);
-    gFrameSource.preview.visible = visible;
+    WritableFrameSource().preview.visible = visible;
     SavePreviewBox(gSessionFile, gOriginalKind, gGeneralSettings.internalNegative != 0, visible,
                    true);
     return ShowPreview(watch);
 }
 
 PreviewResult ZoomPreviewOut(const PreviewWatch& watch) {
-    gFrameSource.preview.visible.reset();
+    WritableFrameSource().preview.visible.reset();
     return ShowPreview(watch);
 }
 

@@ -14,10 +14,9 @@
 #include "platform/base/string_table.h"
 
 namespace qm {
-
-CameraProfiles gCameraProfiles;
-
 namespace {
+
+CameraProfiles gProfiles;
 
 constexpr size_t kLongestName = 63;  // of makers and models, as `RawInfo` has them
 
@@ -105,6 +104,9 @@ std::vector<CameraProfileRecord> MakeRecords(const RawFileIdentity& camera) {
 
 }  // namespace
 
+const CameraProfiles& gCameraProfiles = gProfiles;
+CameraProfiles& WritableCameraProfiles() { return gProfiles; }
+
 void AddCameraProfileRecord(CameraProfiles& profiles, const std::string& make,
                             const std::string& model, const CameraProfileRecord& record) {
     const auto isCamera = [&](const CameraProfile& profile) {
@@ -164,19 +166,19 @@ bool parseCameraProfile(std::string_view text, CameraProfiles& profiles) {
 }
 
 bool LoadCameraProfiles() {
-    gCameraProfiles.clear();
+    gProfiles.clear();
     if (const std::optional<std::string> folder = GetProductDataFolder()) {
         const std::string path = *folder + "CameraRawProfile.txt";
         if (const std::optional<std::string> text = ReadTextFile(path)) {
-            if (parseCameraProfile(*text, gCameraProfiles)) return true;
+            if (parseCameraProfile(*text, gProfiles)) return true;
             GetErrorLog().WriteErrorLog("LoadCameraProfiles: a line doesn't fit in " + path);
         }
     }
-    if (LoadCameraProfileFolder(gCameraProfiles, ProfileFolder::kNew) ||
-        LoadCameraProfileFolder(gCameraProfiles, ProfileFolder::kOld)) {
+    if (LoadCameraProfileFolder(gProfiles, ProfileFolder::kNew) ||
+        LoadCameraProfileFolder(gProfiles, ProfileFolder::kOld)) {
         return true;
     }
-    gCameraProfiles.clear();
+    gProfiles.clear();
     return false;
 }
 
@@ -184,8 +186,8 @@ std::vector<CameraProfileRecord> FindCameraRecords(const RawFileIdentity& camera
     const auto isCamera = [&](const CameraProfile& profile) {
         return profile.make == camera.raw.make && profile.model == camera.raw.model;
     };
-    const auto listed = std::ranges::find_if(gCameraProfiles, isCamera);
-    if (listed != gCameraProfiles.end() && IsUsable(listed->records)) return listed->records;
+    const auto listed = std::ranges::find_if(gProfiles, isCamera);
+    if (listed != gProfiles.end() && IsUsable(listed->records)) return listed->records;
     std::vector<CameraProfileRecord> made = MakeRecords(camera);
     return IsUsable(made) ? made : std::vector<CameraProfileRecord>();
 }

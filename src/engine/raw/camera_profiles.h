@@ -36,7 +36,8 @@ struct CameraProfile {
     std::vector<CameraProfileRecord> records;  // by rising temperature
 };
 using CameraProfiles = std::vector<CameraProfile>;
-extern CameraProfiles gCameraProfiles;
+extern const CameraProfiles& gCameraProfiles;
+CameraProfiles& WritableCameraProfiles();
 
 // A record of the same camera and temperature is replaced.
 void AddCameraProfileRecord(CameraProfiles& profiles, const std::string& make,

@@ -50,10 +50,13 @@ QM_WIDE_VECTORS void AverageChannels(const Rows<const Sample>& in, const Rows<Sa
     });
 }
 
+GreyConversionSettings gSettings;
+
 }  // namespace
 
-GreyConversionSettings gGreyConversionSettings;
-const SessionValue kGreyConversionSettingsValue(gGreyConversionSettings);
+const GreyConversionSettings& gGreyConversionSettings = gSettings;
+const SessionValue kGreyConversionSettingsValue(gSettings);
+GreyConversionSettings& WritableGreyConversionSettings() { return gSettings; }
 
 void RepairGreyConversionSettings(GreyConversionSettings& settings) {
     const GreyConversionSettings defaults;

@@ -62,7 +62,8 @@ class GreyConversion {
 };
 
 // The settings of this session. Call `PrepareGreyConversion` after every change.
-extern GreyConversionSettings gGreyConversionSettings;
+extern const GreyConversionSettings& gGreyConversionSettings;
+GreyConversionSettings& WritableGreyConversionSettings();
 
 void PrepareGreyConversion();
 // What the last `PrepareGreyConversion` made; images keep their own reference while they run.

@@ -154,7 +154,7 @@ void ResetColorCorrections(FrameSettings& frame, const FrameSettings& defaults) 
     frame.dustSetCount = defaults.dustSetCount;
     frame.dustSetCurrent = defaults.dustSetCurrent;
     frame.dustSets = defaults.dustSets;
-    gChannelSelection = frame.imageKind == kColorImageKind ? kColorMask : kMasterMask;
+    SelectChannels(frame.imageKind == kColorImageKind ? kColorMask : kMasterMask);
 }
 
 }  // namespace
@@ -204,7 +204,7 @@ std::optional<HueColorfulness> MeasureHueSectorColorfulness(FrameSettings frame)
 
 void ResetAutoValues() {
     FrameSettings& frame = CurrentFrame();
-    ResetAutoValuesOf(gMasterToneRecord);
+    ResetAutoValuesOf(WritableMasterToneRecord());
     for (ToneChannelBlock& block : ChannelsOf(frame)) ResetAutoValuesOf(block);
     if (gGeneralSettings.autoUseACR) frame.globalColorValues = {};
     ShowAdjusted(frame);
@@ -217,10 +217,10 @@ void ResetFrameCorrections(bool full, bool keepScale) {
     ForgetCloning(frame);
     FrameSettings defaults;
     InitFrameSettings(defaults, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
-    gPreviousMasterTone = gMasterToneRecord;
-    gMasterToneRecord = defaults.toneBlocks[kMasterTone];
+    RememberMasterTone();
+    WritableMasterToneRecord() = defaults.toneBlocks[kMasterTone];
     if (full) {
-        gDefaultFrameSettings = defaults;
+        WritableDefaultFrameSettings() = defaults;
         frame = defaults;
         ClampFrameToScanArea(frame, gFrameSource);
     } else {

@@ -15,13 +15,10 @@
 #include "engine/source/raw_development.h"
 
 namespace qm {
-
-bool gDevelopDefaultsInUse = false;
-const SessionValue kDevelopDefaultsInUseValue(gDevelopDefaultsInUse);
-bool gAutoWhiteBalancePending = false;
-const SessionValue kAutoWhiteBalancePendingValue(gAutoWhiteBalancePending);
-
 namespace {
+
+bool gUsesDefaults = false;
+bool gIsBalancePending = false;
 
 constexpr FourCharCode kSessionType = kDevelopPresetType;
 constexpr FourCharCode kCameraDefaultType = MakeFourCharCode("pvzQ");
@@ -89,6 +86,14 @@ std::optional<int32_t> FindCameraDefault() {
 
 }  // namespace
 
+const bool& gDevelopDefaultsInUse = gUsesDefaults;
+const SessionValue kDevelopDefaultsInUseValue(gUsesDefaults);
+void SetDevelopDefaultsInUse(bool isInUse) { gUsesDefaults = isInUse; }
+
+const bool& gAutoWhiteBalancePending = gIsBalancePending;
+const SessionValue kAutoWhiteBalancePendingValue(gIsBalancePending);
+void SetAutoWhiteBalancePending(bool isPending) { gIsBalancePending = isPending; }
+
 bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame) {
     std::optional<DevelopPreset> stored;
     bool isCameraDefault = false;
@@ -109,8 +114,8 @@ bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame) {
     if (toEngine) {
         // Measured, now or when the picture had these values. The preview, which has another size
         // each time, would find slightly different ones.
-        gAutoWhiteBalancePending = false;
-        gDevelopDefaultsInUse = !stored;
+        gIsBalancePending = false;
+        gUsesDefaults = !stored;
     }
     return stored.has_value();
 }
@@ -161,7 +166,7 @@ void ApplyDevelopPreset(const DevelopPreset& preset, bool toEngine, FrameSetting
         settings.customColorTemperature = preset.customColorTemperature;
         settings.customTint = preset.customTint / kUnit;
         if (settings.shownLight == kAsShotLight) ApplyAsShotWhiteBalance();
-        gAutoWhiteBalancePending = settings.shownLight == kAutoLight;
+        gIsBalancePending = settings.shownLight == kAutoLight;
     }
     if (!frame) return;
     frame->pictureSaturation = static_cast<int8_t>(std::clamp(preset.saturation, -50, 50));

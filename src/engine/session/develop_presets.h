@@ -42,10 +42,12 @@ constexpr int32_t kFirstDevelopPreset = 128;
 
 // Nothing was stored for the current image: it is developed as its camera saw the light. Jobs note
 // it with their pictures.
-extern bool gDevelopDefaultsInUse;
+extern const bool& gDevelopDefaultsInUse;
+void SetDevelopDefaultsInUse(bool isInUse);
 // The person wants an automatic white balance, which the preview must be there for. The main window
 // sees to it.
-extern bool gAutoWhiteBalancePending;
+extern const bool& gAutoWhiteBalancePending;
+void SetAutoWhiteBalancePending(bool isPending);
 
 // Applies what the current image had last, else the default of its camera, else neutral settings:
 // to the session's development, and to a frame that isn't null. True when something was stored.

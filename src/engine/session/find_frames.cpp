@@ -68,10 +68,11 @@ SIZE FindFilmSize(const DoubleRect& area) {
 SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
     SearchedPicture searched{CreateDib(picture.Height(), picture.Width(), 32, true), picture.area};
     // Negatives too are searched as the scan has them.
-    const uint8_t isNegative = std::exchange(gGeneralSettings.internalNegative, uint8_t{0});
+    const uint8_t isNegative =
+        std::exchange(WritableGeneralSettings().internalNegative, uint8_t{0});
     if (searched.bitmap && !RenderPlainPreview(picture, nullptr, GetDibRows(searched.bitmap)))
         searched.bitmap = {};
-    gGeneralSettings.internalNegative = isNegative;
+    WritableGeneralSettings().internalNegative = isNegative;
     return searched;
 }
 

@@ -189,7 +189,7 @@ void SelectTonesOfCurrentFrame() {
     constexpr uint8_t kAllColors = 14;
     constexpr uint8_t kMasterOnly = 1;
     const FrameSettings& frame = CurrentFrame();
-    gChannelSelection = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
+    SelectChannels(frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly);
     AverageChannelTones(frame);
 }
 

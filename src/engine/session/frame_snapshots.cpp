@@ -75,11 +75,12 @@ ToolState PresentTool() {
 
 void BringBack(const Snapshot& snapshot) {
     gFrameList = snapshot.frames;  // references to frames hold
-    gPreviousMasterTone = std::exchange(gMasterToneRecord, snapshot.masterTone);
-    gChannelSelection = snapshot.channelSelection;
-    gTonePointLocks = snapshot.tonePointLocks;
+    RememberMasterTone();
+    WritableMasterToneRecord() = snapshot.masterTone;
+    SelectChannels(snapshot.channelSelection);
+    WritableTonePointLocks() = snapshot.tonePointLocks;
     if (gGreyConversionSettings == snapshot.grey) return;
-    gGreyConversionSettings = snapshot.grey;
+    WritableGreyConversionSettings() = snapshot.grey;
     PrepareGreyConversion();
 }
 

@@ -143,9 +143,9 @@ void PrepareSeparation(GeneralSettings& settings) {
 }
 
 void LoadGreyConversion() {
-    gGreyConversionSettings = {};
-    ReadResourceRecord(gPreferenceFile, kGreyType, kGreyId, gGreyConversionSettings);
-    RepairGreyConversionSettings(gGreyConversionSettings);
+    WritableGreyConversionSettings() = {};
+    ReadResourceRecord(gPreferenceFile, kGreyType, kGreyId, WritableGreyConversionSettings());
+    RepairGreyConversionSettings(WritableGreyConversionSettings());
     PrepareGreyConversion();
 }
 
@@ -192,9 +192,12 @@ bool SaveAlbumsPath() {
            SaveFileAtomically(*folder + "QuillomerePath.txt", albums + "Quillomere/Albums/");
 }
 
+ToolPreferences gTools;
+
 }  // namespace
 
-ToolPreferences gToolPreferences;
+const ToolPreferences& gToolPreferences = gTools;
+ToolPreferences& WritableToolPreferences() { return gTools; }
 
 GeneralSettings MakeDefaultSettings(const PreferenceContext& context) {
     GeneralSettings settings;
@@ -239,11 +242,11 @@ void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& c
 }
 
 void LoadGeneralPreferences(const PreferenceContext& context) {
-    gTonePointLocks = kAllTonePoints;
-    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, gTonePointLocks);
-    gToolPreferences.colorBalanceGear = 1;
+    WritableTonePointLocks() = kAllTonePoints;
+    ReadResourceRecord(gPreferenceFile, kActivePointsType, kToolId, WritableTonePointLocks());
+    WritableToolPreferences().colorBalanceGear = 1;
     ReadResourceRecord(gPreferenceFile, kColorBalanceType, kToolId,
-                       gToolPreferences.colorBalanceGear);
+                       WritableToolPreferences().colorBalanceGear);
 
     GeneralSettings settings = MakeDefaultSettings(context);
     SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
@@ -256,7 +259,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     settings.saveFileBatch = saveFile[0];
     settings.saveFileToFile = saveFile[1];
     RepairGeneralSettings(settings, context);
-    gGeneralSettings = settings;
+    WritableGeneralSettings() = settings;
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
     TheSoftProof().LoadSoftProofRecord(gPreferenceFile);
@@ -265,7 +268,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
 bool SaveGeneralPreferences(const PreferenceContext& context) {
     // Some of them belong to another picture. The end of the program stores them all.
     if (IsSessionLent()) return true;
-    GeneralSettings& settings = gGeneralSettings;
+    GeneralSettings& settings = WritableGeneralSettings();
     const SaveFileRecord saveFile = {settings.saveFileBatch, settings.saveFileToFile};
     if (!settings.saveFileToAlbum) {
         settings.saveFileBatchSaved = settings.saveFileBatch;

@@ -31,7 +31,8 @@ struct PreferenceContext {
 struct ToolPreferences {
     int16_t colorBalanceGear = 1;
 };
-extern ToolPreferences gToolPreferences;
+extern const ToolPreferences& gToolPreferences;
+ToolPreferences& WritableToolPreferences();
 
 // The defaults for a session, before anything stored is read.
 GeneralSettings MakeDefaultSettings(const PreferenceContext& context);

@@ -18,9 +18,12 @@ bool HasSignature(const char (&signature)[5]) {
     return gRecord && gRecord->hostSignature == MakeFourCharCode(signature);
 }
 
+HostFlags gFlags;
+
 }  // namespace
 
-HostFlags gHostFlags;
+const HostFlags& gHostFlags = gFlags;
+HostFlags& WritableHostFlags() { return gFlags; }
 
 void ShowPictureAtStart() { gShowsPicture = true; }
 bool TakePictureAtStart() { return std::exchange(gShowsPicture, false); }

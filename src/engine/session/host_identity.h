@@ -18,7 +18,8 @@ struct HostFlags {
     bool opensLightTable = false;      // the preferences ask for it
     bool lightTableWasOpened = false;  // that wish was fulfilled
 };
-extern HostFlags gHostFlags;
+extern const HostFlags& gHostFlags;
+HostFlags& WritableHostFlags();
 
 // For launchers whose user has named a picture: the next session shows it, whatever the preferences
 // say about the light table.

@@ -41,8 +41,8 @@ class LentView : public SessionView {
 };
 
 void PutFrameOnPicture() {
-    gDefaultFrameSettings = {};
-    LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+    WritableDefaultFrameSettings() = {};
+    LoadDefaultFrameSettings(WritableDefaultFrameSettings(), true, gGeneralSettings, gFrameSource);
     gFrameList = {gDefaultFrameSettings};
     ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
 }
@@ -80,19 +80,19 @@ ImageError LentSession::Open(const std::string& path) {
     const std::string store = isOwn ? ownStore.Path() : FindPictureStore(image.path);
 
     ClearFixedPipettes();
-    gSourceList = ListPictureAlone(image.path);
+    WritableSourceList() = ListPictureAlone(image.path);
     if (store == ownStore.Path()) {
         gSessionFile.OpenCopy(ownStore);
     } else {
         gSessionFile.OpenCopy(store);
     }
     TakeOwnPreferences();
-    gOriginalKind = m_person->Own(gOriginalKind);
-    if (!isOwn) gOriginalKind = ReadKindOfPicture(gSessionFile);
-    gFrameSource.preview = {};
+    WritableOriginalKind() = m_person->Own(gOriginalKind);
+    if (!isOwn) WritableOriginalKind() = ReadKindOfPicture(gSessionFile);
+    WritableFrameSource().preview = {};
     SetCurrentImage(std::move(image));
     if (isOwn) {
-        gCurrentImage.profile = own.profile;
+        WritableCurrentImage().profile = own.profile;
         UseAssignedProfile();
         gRawDevelopEngine = m_person->Own(gRawDevelopEngine);
         SetPreviewOrientation(m_person->Own(GetPreviewOrientation()));
@@ -109,13 +109,13 @@ ImageError LentSession::Open(const std::string& path) {
 // The picture before may have come with others, which say nothing about this one.
 void LentSession::TakeOwnPreferences() const {
     const GeneralSettings& own = m_person->Own(gGeneralSettings);
-    GeneralSettings& settings = gGeneralSettings;
+    GeneralSettings& settings = WritableGeneralSettings();
     settings.specialColourFilter = own.specialColourFilter;
     settings.cmsRenderingIntent = own.cmsRenderingIntent;
     std::ranges::copy(own.cmsProfileGrey, settings.cmsProfileGrey);
     std::ranges::copy(own.filmBasePairs, settings.filmBasePairs);
     if (gGreyConversionSettings == m_person->Own(gGreyConversionSettings)) return;
-    gGreyConversionSettings = m_person->Own(gGreyConversionSettings);
+    WritableGreyConversionSettings() = m_person->Own(gGreyConversionSettings);
     PrepareGreyConversion();
 }
 

@@ -93,7 +93,7 @@ void SelectLightSource(int light) {
 }
 
 bool RunAutoWhiteBalance(const std::optional<DoubleRect>& area) {
-    gAutoWhiteBalancePending = false;
+    SetAutoWhiteBalancePending(false);
     if (!gRawDevelopEngine.HasProfile()) return false;
     const int passes = !HasChangingNeutral(gRawDevelopEngine.Camera()) ? 1 : area ? 10 : 2;
     if (!Balance(area, passes, {})) return false;
@@ -103,7 +103,7 @@ bool RunAutoWhiteBalance(const std::optional<DoubleRect>& area) {
 
 bool CalibrateCamera(const std::optional<DoubleRect>& area) {
     constexpr double kTemperature = 5500;  // what the record is filed under; the person corrects it
-    gAutoWhiteBalancePending = false;
+    SetAutoWhiteBalancePending(false);
     if (!gRawDevelopEngine.HasProfile()) return false;
     const std::optional<Patches> patches = MeasureChartPatches();
     CameraProfileRecord record;

@@ -67,7 +67,7 @@ void SelectPipette(int index) { gSelected = index; }
 
 void TakePipetteAway(int index) {
     RemoveFixedPipette(index);
-    const std::span models(gGeneralSettings.internalFixPipColMod);
+    const std::span models(WritableGeneralSettings().internalFixPipColMod);
     std::ranges::copy(models.subspan(index + 1), models.begin() + index);
     if (index < gSelected) --gSelected;
 }

@@ -45,7 +45,7 @@ void PrepareStores() {
 }  // namespace
 
 void InitSessionSettings(const FrameSettings* source, const PreferenceContext& context) {
-    gToolPreferences = {};
+    WritableToolPreferences() = {};
     LoadGeneralPreferences(context);
     UseFilmOfPicture(gSessionFile);
     SetupColorTransforms();
@@ -53,20 +53,22 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     LoadScannerFamily(gFrameSource.filmFamilyCode);
 
     const PreviewGeometry& image = gFrameSource.preview;
-    gWholeImageFrame = {};
-    InitFrameSettings(gWholeImageFrame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
-    LoadCameraDevelopPreset(true, &gWholeImageFrame);
+    FrameSettings& whole = WritableWholeImageFrame();
+    whole = {};
+    InitFrameSettings(whole, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    LoadCameraDevelopPreset(true, &whole);
+    FrameSettings& newFrame = WritableDefaultFrameSettings();
     if (source) {
-        gDefaultFrameSettings = *source;
+        newFrame = *source;
         // These belong to the picture before, as do its red-eye regions and cloned areas.
-        gDefaultFrameSettings.hasOwnName = 0;
-        gDefaultFrameSettings.outputName = {};
-        ForgetRetouching(gDefaultFrameSettings);
-        ForgetFilmMeasurements(gDefaultFrameSettings);
-        ResetFrameRect(gDefaultFrameSettings, image.imageWidth, image.imageHeight);
+        newFrame.hasOwnName = 0;
+        newFrame.outputName = {};
+        ForgetRetouching(newFrame);
+        ForgetFilmMeasurements(newFrame);
+        ResetFrameRect(newFrame, image.imageWidth, image.imageHeight);
     } else {
-        gDefaultFrameSettings = {};
-        LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+        newFrame = {};
+        LoadDefaultFrameSettings(newFrame, true, gGeneralSettings, gFrameSource);
     }
     FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,

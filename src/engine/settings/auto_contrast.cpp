@@ -7,8 +7,8 @@ namespace qm {
 namespace {
 
 uint8_t& SettingOfOriginal() {
-    return gOriginalKind.transparent ? gGeneralSettings.autoContrastTransp
-                                     : gGeneralSettings.autoContrast;
+    GeneralSettings& settings = WritableGeneralSettings();
+    return gOriginalKind.transparent ? settings.autoContrastTransp : settings.autoContrast;
 }
 
 }  // namespace

@@ -3,8 +3,14 @@
 #include "engine/base/session_value.h"
 
 namespace qm {
+namespace {
 
-GeneralSettings gGeneralSettings;
-const SessionValue kGeneralSettingsValue(gGeneralSettings);
+GeneralSettings gSettings;
+
+}  // namespace
+
+const GeneralSettings& gGeneralSettings = gSettings;
+const SessionValue kGeneralSettingsValue(gSettings);
+GeneralSettings& WritableGeneralSettings() { return gSettings; }
 
 }  // namespace qm

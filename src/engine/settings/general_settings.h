@@ -302,8 +302,8 @@ static_assert(offsetof(GeneralSettings, internalFrameColor) == 5748);
 static_assert(offsetof(GeneralSettings, currentImage) == 5756);
 static_assert(offsetof(GeneralSettings, dontWarnNoLeafrow) == 5841);
 
-// The preferences of this session. Engine code only reads them; `gGeneralSettings = {}` starts
-// afresh.
-extern GeneralSettings gGeneralSettings;
+// The preferences of this session, and the same for those who change them.
+extern const GeneralSettings& gGeneralSettings;
+GeneralSettings& WritableGeneralSettings();
 
 }  // namespace qm

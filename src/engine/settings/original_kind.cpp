@@ -18,10 +18,13 @@ FourCharCode TypeOfKind(const OriginalKind& kind, std::string_view reflective,
     return MakeFourCharCode(kind.transparent ? transparent : reflective);
 }
 
+OriginalKind gKind;
+
 }  // namespace
 
-OriginalKind gOriginalKind;
-const SessionValue kOriginalKindValue(gOriginalKind);
+const OriginalKind& gOriginalKind = gKind;
+const SessionValue kOriginalKindValue(gKind);
+OriginalKind& WritableOriginalKind() { return gKind; }
 
 FourCharCode GetFrameListType(const OriginalKind& kind) {
     return TypeOfKind(kind, "EFrA", "EFrD", "EFrO", "Efr0");

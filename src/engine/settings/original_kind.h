@@ -19,7 +19,8 @@ struct OriginalKind {
     bool operator==(const OriginalKind&) const = default;
 };
 // Of this session.
-extern OriginalKind gOriginalKind;
+extern const OriginalKind& gOriginalKind;
+OriginalKind& WritableOriginalKind();
 
 // Record types of the current frames and of the named frame sets of a kind.
 FourCharCode GetFrameListType(const OriginalKind& kind);

@@ -88,10 +88,13 @@ ColorProfile ReadProfile(ImageReader& reader, int channels) {
     return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
 }
 
+CurrentImage gImage;
+
 }  // namespace
 
-CurrentImage gCurrentImage;
-const SessionValue kCurrentImageValue(gCurrentImage);
+const CurrentImage& gCurrentImage = gImage;
+const SessionValue kCurrentImageValue(gImage);
+CurrentImage& WritableCurrentImage() { return gImage; }
 
 FramedPicture DescribeFramedPicture() {
     const ImageInfo& info = gCurrentImage.info.info;
@@ -145,8 +148,8 @@ void SetImageLeavingAction(void (*action)()) { gImageLeavingAction = action; }
 
 void SetCurrentImage(CurrentImage image) {
     if (gImageLeavingAction) gImageLeavingAction();
-    gCurrentImage = std::move(image);
-    gFrameSource.preview.visible.reset();
+    WritableCurrentImage() = std::move(image);
+    WritableFrameSource().preview.visible.reset();
     StartRawDevelopment();
     SetCurrentImageProfiles(gGeneralSettings);
     UpdateFrameSource();
@@ -163,7 +166,7 @@ bool SourceOpenImage(const std::string& path, bool select) {
         // Without a place there it would change the store of the picture before.
         const ListedImage listed = AddRecentImage(image.path);
         if (listed.index == 0) return false;
-        gSourceList.currentIndex = listed.index;
+        WritableSourceList().currentIndex = listed.index;
     }
     SetCurrentImage(std::move(image));
     return true;
@@ -175,7 +178,7 @@ void FollowRenamedFiles(const std::vector<RenamedFile>& renamed) {
     RenameRecentImages(renamed);
     const std::string path = PathAfterRenaming(gCurrentImage.path, renamed);
     if (path == gCurrentImage.path) return;
-    gCurrentImage.path = path;
+    WritableCurrentImage().path = path;
     UseAssignedProfile();
     WriteCurrentImageXml();
     UpdateFrameSource();
@@ -201,22 +204,23 @@ bool CheckImageFile(const std::string& path) {
 
 void UpdateFrameSource() {
     const ImageInfo& info = gCurrentImage.info.info;
-    PreviewGeometry& preview = gFrameSource.preview;
+    FrameSource& source = WritableFrameSource();
+    PreviewGeometry& preview = source.preview;
     // The preview window puts its own area here. Without one, the picture's pixels do.
     if (preview.area.right <= preview.area.left || preview.area.bottom <= preview.area.top)
         preview.area = {0, 0, info.width, info.height};
     preview.orientation = CurrentOrientation();
     preview.imageWidth = gCurrentImage.width;
     preview.imageHeight = gCurrentImage.height;
-    gFrameSource.orientation = GetPreviewOrientation();
-    gFrameSource.xResolution = GetSourceXResolution();
-    gFrameSource.displayName = ExtractPathFileName(gCurrentImage.path);
-    gFrameSource.isDeveloped = gCurrentImage.isRawCameraKnown;
-    gFrameSource.hasInfrared = gCurrentImage.hasInfrared;
-    gFrameSource.infraredChannelCode = gCurrentImage.infraredChannelCode;
-    gFrameSource.canInvert = true;
-    gFrameSource.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
-    gFrameSource.hasFilmProfile = [](uint16_t id, const std::array<char, 4>& family) {
+    source.orientation = GetPreviewOrientation();
+    source.xResolution = GetSourceXResolution();
+    source.displayName = ExtractPathFileName(gCurrentImage.path);
+    source.isDeveloped = gCurrentImage.isRawCameraKnown;
+    source.hasInfrared = gCurrentImage.hasInfrared;
+    source.infraredChannelCode = gCurrentImage.infraredChannelCode;
+    source.canInvert = true;
+    source.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
+    source.hasFilmProfile = [](uint16_t id, const std::array<char, 4>& family) {
         return LoadFilmProfile(id, FilmFamilyText(family)) != nullptr;
     };
 }

@@ -1,6 +1,6 @@
 // The picture that the session works with, and what was found out about its file when it was
-// opened. Windows and tools read `gCurrentImage`; only the functions of this file and of
-// `source_session.h` change it. The file isn't kept open.
+// opened. Windows and tools read `gCurrentImage`; another picture takes its place only through the
+// functions of this file and of `source_session.h`. The file isn't kept open.
 //
 // For every picture the program offers negatives, automatic sharpening and the light table; what
 // only scanners have (focus, lamps, exposure, adapters) is offered for none.
@@ -52,7 +52,8 @@ struct CurrentImage {
     // Newly chosen: the main window makes its preview, and then clears this.
     bool needsPreview = false;
 };
-extern CurrentImage gCurrentImage;
+extern const CurrentImage& gCurrentImage;
+CurrentImage& WritableCurrentImage();
 // Called before another image takes its place: the preview gives up what it made of the old one.
 void SetImageLeavingAction(void (*action)());
 

@@ -35,11 +35,12 @@ void AssignProfile(ColorProfile profile, ImageProfileKind kind, const GeneralSet
     };
     const ColorProfile working(LoadText(settings.cmsProfileInternal));
     const ColorProfile grey(LoadText(settings.cmsProfileGrey));
-    gCurrentImage.profile.kind = kind;
+    ImageProfileAssignment& assignment = WritableCurrentImage().profile;
+    assignment.kind = kind;
     UseAssignedProfile();
-    gCurrentImage.profile.transform = makeTransform(profile, working);
-    gCurrentImage.profile.greyTransform = makeTransform(profile, grey);
-    gCurrentImage.profile.workingToGrey = makeTransform(working, grey);
+    assignment.transform = makeTransform(profile, working);
+    assignment.greyTransform = makeTransform(profile, grey);
+    assignment.workingToGrey = makeTransform(working, grey);
 }
 
 // Film and paper have profiles of their own.
@@ -146,11 +147,11 @@ void SetCurrentImageProfiles(const GeneralSettings& settings) {
 }
 
 void SetOriginalKind(const OriginalKind& kind) {
-    ChangeInputProfile([&] { gOriginalKind = kind; });
+    ChangeInputProfile([&] { WritableOriginalKind() = kind; });
 }
 
 void SetKodachromeMode(bool isKodachrome) {
-    ChangeInputProfile([&] { gGeneralSettings.internalKodachrome = isKodachrome; });
+    ChangeInputProfile([&] { WritableGeneralSettings().internalKodachrome = isKodachrome; });
 }
 
 void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind) {
@@ -261,7 +262,7 @@ bool UseProfileAnswer() {
 void RunAssignProfileDialog() {
     if (gCurrentImage.path.empty()) return;
     if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         int32_t& preferredKind = need.missing ? settings.specialPreferredProfileKindMissing
                                               : settings.specialPreferredProfileKindMismatch;
         ProfileQuestion question;

@@ -25,8 +25,9 @@ SmallPicture ReadCurrentPicture() {
 
 void StartRawDevelopment() {
     gRawDevelopEngine = {};
-    gCurrentImage.isRawCameraKnown = gCurrentImage.raw.keepsCameraColors &&
-                                     gRawDevelopEngine.SelectCameraProfile(gCurrentImage.raw);
+    WritableCurrentImage().isRawCameraKnown =
+        gCurrentImage.raw.keepsCameraColors &&
+        gRawDevelopEngine.SelectCameraProfile(gCurrentImage.raw);
     if (gCurrentImage.isRawCameraKnown) {
         ApplyAsShotWhiteBalance();
     } else {

@@ -29,6 +29,9 @@ constexpr int32_t kPictureFileModel = 4;
 constexpr int kOpenImageText = 1007;
 constexpr size_t kOpenImageWidth = 16;
 
+SourceList gSources;
+std::function<bool(const std::string& path)> gIsStoreNeeded;
+
 struct RecentImage {
     std::string name;  // of its store, its previews and its entry
     std::string path;
@@ -81,9 +84,9 @@ SourceListEntry MakeEntry(size_t index, std::string_view product) {
 template <class Work>
 void WithSource(const SourceListEntry& entry, const Work& work) {
     SourceList only{{entry}, entry.bus, entry.index};
-    std::swap(only, gSourceList);
+    std::swap(only, gSources);
     work();
-    std::swap(only, gSourceList);
+    std::swap(only, gSources);
 }
 
 void DeletePreviewsOf(const RecentImage& image) {
@@ -132,7 +135,7 @@ bool NameAfterPicture(RecentImage& image) {
     if (name == image.name) return false;
     DeletePreviewsOf(image);  // they are made again under the new name
     const int16_t index = FindEntryByName(image.name);
-    if (index > 0) gSourceList.entries[index] = MakeEntry(index, name);
+    if (index > 0) gSources.entries[index] = MakeEntry(index, name);
     image.name = name;
     return true;
 }
@@ -162,9 +165,13 @@ void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
 
 }  // namespace
 
-SourceList gSourceList;
-const SessionValue kSourceListValue(gSourceList);
-std::function<bool(const std::string& path)> gIsStoreNeeded;
+const SourceList& gSourceList = gSources;
+const SessionValue kSourceListValue(gSources);
+SourceList& WritableSourceList() { return gSources; }
+
+void SetIsStoreNeeded(std::function<bool(const std::string& path)> isNeeded) {
+    gIsStoreNeeded = std::move(isNeeded);
+}
 
 const SourceListEntry* SourceList::Current() const {
     const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {
@@ -192,13 +199,13 @@ void BuildSourceList() {
     if (gSourceList.currentIndex > 0 && gSourceList.Current()) current = *gSourceList.Current();
     std::string openImage = LoadString(kOpenImageText);
     openImage.resize(std::max(openImage.size(), kOpenImageWidth), ' ');
-    gSourceList.entries = {MakeEntry(0, openImage)};
+    gSources.entries = {MakeEntry(0, openImage)};
     for (const RecentImage& image : images) {
-        gSourceList.entries.push_back(MakeEntry(gSourceList.entries.size(), image.name));
+        gSources.entries.push_back(MakeEntry(gSourceList.entries.size(), image.name));
     }
     if (current) {
         const int16_t index = FindEntryByName(current->product.Text());
-        gSourceList.currentIndex = index > 0 ? index : kNoSource;
+        gSources.currentIndex = index > 0 ? index : kNoSource;
     }
 }
 

@@ -39,7 +39,8 @@ struct SourceList {
     // Null when no entry has these numbers.
     const SourceListEntry* Current() const;
 };
-extern SourceList gSourceList;
+extern const SourceList& gSourceList;
+SourceList& WritableSourceList();
 // Of the source in use, as its store and previews are named; "???" when the list doesn't have it.
 // Not for people: the name of a picture may have a number.
 std::string GetCurrentDeviceName();
@@ -52,7 +53,7 @@ void BuildSourceList();
 constexpr int kMostRecentImages = 6;
 void DropOldestImages();
 // Whether the store of a picture must stay then. Jobs need the cloned pixels and red eyes in it.
-extern std::function<bool(const std::string& path)> gIsStoreNeeded;
+void SetIsStoreNeeded(std::function<bool(const std::string& path)> isNeeded);
 // For work that begins the application's store anew: the list comes back, since without it nobody
 // finds the stores of the pictures. Answers what the work does, and false when that fails.
 bool KeepRecentImages(const std::function<bool()>& work);

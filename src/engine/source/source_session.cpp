@@ -56,7 +56,7 @@ Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
 void UseOriginalOfCurrentSource() {
     ResourceFile store;
     store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
-    gOriginalKind = ReadKindOfPicture(store);
+    WritableOriginalKind() = ReadKindOfPicture(store);
     UseFilmOfPicture(store);
 }
 
@@ -71,8 +71,8 @@ OriginalKind ReadKindOfPicture(ResourceFile& store) {
 void UseFilmOfPicture(const ResourceFile& store) {
     const std::optional<FilmType> film = ReadFilmType(store);
     if (!film) return;
-    gGeneralSettings.internalNegative = film == FilmType::kNegative;
-    gGeneralSettings.internalKodachrome =
+    WritableGeneralSettings().internalNegative = film == FilmType::kNegative;
+    WritableGeneralSettings().internalKodachrome =
         film == FilmType::kKodachrome && gGeneralSettings.cmsProfileKodachrome[0] != 0;
 }
 
@@ -111,17 +111,17 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
         choice.path.empty() ? kReadFailed : DescribeImageFile(choice.path, image);
     if (result != kNoImageError) {
         if (!choice.path.empty()) ShowImageError(choice.path, result);
-        gSourceList.currentIndex = kNoSource;
+        WritableSourceList().currentIndex = kNoSource;
         return SourceStart::kFailed;
     }
 
     const ListedImage listed = AddRecentImage(image.path);
     if (listed.index == 0) {
-        gSourceList.currentIndex = kNoSource;
+        WritableSourceList().currentIndex = kNoSource;
         return SourceStart::kFailed;
     }
-    gSourceList.currentBus = 0;
-    gSourceList.currentIndex = listed.index;
+    WritableSourceList().currentBus = 0;
+    WritableSourceList().currentIndex = listed.index;
     // The input profile and the stored preview go by it.
     UseOriginalOfCurrentSource();
     image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&

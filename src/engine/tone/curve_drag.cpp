@@ -21,7 +21,7 @@ int NextActivePoint(int index, int step) {
 
 // The inactive points between a fixed one and the dragged one.
 void KeepProportions(const ToneChannelBlock& start, int fixed, int dragged) {
-    ToneChannelBlock& master = gMasterToneRecord;
+    ToneChannelBlock& master = WritableMasterToneRecord();
     const auto before = [&](int point) { return int{start.inputs[point]}; };
     const int end = master.inputs[fixed];
     const int oldDistance = before(dragged) - before(fixed);
@@ -39,7 +39,7 @@ void KeepProportions(const ToneChannelBlock& start, int fixed, int dragged) {
 }  // namespace
 
 void DragTonePoint(const ToneChannelBlock& start, int index, TonePoint place) {
-    ToneChannelBlock& master = gMasterToneRecord;
+    ToneChannelBlock& master = WritableMasterToneRecord();
     const auto k = static_cast<size_t>(index);
     const int below = NextActivePoint(index, -1), above = NextActivePoint(index, 1);
     if (index > 0 && index < kLast) {

@@ -8,6 +8,8 @@
 namespace qm {
 namespace {
 
+std::array<FixedPipettePoint, 4> gPipettes;
+
 void PlacePipette(FixedPipettePoint& pipette, const PreviewGeometry& preview, POINT shown) {
     pipette.isActive = true;
     pipette.image = PreviewPointToImage(preview, shown, true);
@@ -17,30 +19,29 @@ void PlacePipette(FixedPipettePoint& pipette, const PreviewGeometry& preview, PO
 
 }  // namespace
 
-std::array<FixedPipettePoint, 4> gFixedPipettes;
-const SessionValue kFixedPipettesValue(gFixedPipettes, WhileLent::kNew);
+const std::array<FixedPipettePoint, 4>& gFixedPipettes = gPipettes;
+const SessionValue kFixedPipettesValue(gPipettes, WhileLent::kNew);
 
 int AddFixedPipette(const PreviewGeometry& preview, POINT shown) {
-    const auto free = std::ranges::find(gFixedPipettes, false, &FixedPipettePoint::isActive);
-    if (free == gFixedPipettes.end()) return -1;
+    const auto free = std::ranges::find(gPipettes, false, &FixedPipettePoint::isActive);
+    if (free == gPipettes.end()) return -1;
     PlacePipette(*free, preview, shown);
-    return static_cast<int>(free - gFixedPipettes.begin());
+    return static_cast<int>(free - gPipettes.begin());
 }
 
 void MoveFixedPipette(int index, const PreviewGeometry& preview, POINT shown) {
-    PlacePipette(gFixedPipettes.at(index), preview, shown);
+    PlacePipette(gPipettes.at(index), preview, shown);
 }
 
 void RemoveFixedPipette(int index) {
-    std::rotate(gFixedPipettes.begin() + index, gFixedPipettes.begin() + index + 1,
-                gFixedPipettes.end());
-    gFixedPipettes.back() = {};
+    std::rotate(gPipettes.begin() + index, gPipettes.begin() + index + 1, gPipettes.end());
+    gPipettes.back() = {};
 }
 
-void ClearFixedPipettes() { gFixedPipettes = {}; }
+void ClearFixedPipettes() { gPipettes = {}; }
 
 void UpdatePipettePreviewPoints(const PreviewGeometry& preview) {
-    for (FixedPipettePoint& pipette : gFixedPipettes) {
+    for (FixedPipettePoint& pipette : gPipettes) {
         if (pipette.isActive) {
             pipette.place = ImagePointToPreview(preview, pipette.image, false);
         }

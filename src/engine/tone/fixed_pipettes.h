@@ -15,7 +15,7 @@ struct FixedPipettePoint {
     DoublePoint image;  // the same in image units
     bool operator==(const FixedPipettePoint&) const = default;
 };
-extern std::array<FixedPipettePoint, 4> gFixedPipettes;
+extern const std::array<FixedPipettePoint, 4>& gFixedPipettes;
 
 // Into the first free slot, which it answers; -1 when there is none. `shown` is a pixel of the
 // preview as it is shown.

@@ -93,7 +93,7 @@ std::string TakePreferences(const std::string& path) {
     PrefDocument example;
     writePreferences(example, gGeneralSettings);
     if (document.root.Name() != example.root.Name()) return path + ": holds no preferences";
-    readPreferences(document, gGeneralSettings);
+    readPreferences(document, WritableGeneralSettings());
     const int colors = std::max<int>(gGeneralSettings.cmsInternalToOutput, 1);
     if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     // What can't be had is replaced when preferences are loaded, and here nobody would see it.
@@ -120,7 +120,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
     // pictures are developed into those of the working space.
     if (order.preferencesFile.empty() && !image.profile.embedded.IsValid() &&
         !image.raw.keepsCameraColors) {
-        StoreText(gGeneralSettings.cmsProfileInternal, "");
+        StoreText(WritableGeneralSettings().cmsProfileInternal, "");
         if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     }
     if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(GetCurrentDeviceName()))

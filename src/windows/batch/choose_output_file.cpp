@@ -120,7 +120,7 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
     options.name = GetDefaultOutputName(CurrentFrame(), gGeneralSettings);
     options.filterIndex = type + 1;
     if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options)) return {};
-    SetBatchNamingOptions(options, gGeneralSettings);
+    SetBatchNamingOptions(options, WritableGeneralSettings());
     type = options.filterIndex - 1;
     return options.name;
 }
@@ -163,7 +163,7 @@ bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
         return false;
     }
     RememberName(path);
-    gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(types[type].type);
+    WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(types[type].type);
     return true;
 }
 

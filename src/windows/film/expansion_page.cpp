@@ -280,7 +280,7 @@ void ExpansionPage::AutoExpansion() {
 
 void ExpansionPage::ApplyExpansionValues() {
     ClampShadowHighlightPairs(m_pairs);
-    std::ranges::copy(m_pairs, gGeneralSettings.filmBasePairs);
+    std::ranges::copy(m_pairs, WritableGeneralSettings().filmBasePairs);
     m_links.changed(false);
     Refresh();
     // The tones were set for what the picture looked like before.
@@ -296,7 +296,7 @@ bool ExpansionPage::OnCommand(int control, int notification) {
             AutoExpansion();
             return true;
         case kReset: {
-            gFilmTolerance = kLargestFilmTolerance;
+            SetFilmTolerance(kLargestFilmTolerance);
             Values values{0, 1, 0, 1, 0, 1, 0, 1};
             if (!IsDeep())
                 std::ranges::transform(kDefaultFilmBase, values.begin(),
@@ -314,7 +314,7 @@ bool ExpansionPage::OnCommand(int control, int notification) {
             ApplyExpansionValues();
             return true;
         case kDirection:
-            gGeneralSettings.generalColourModelRGB = !ShowsRgbChannels();
+            WritableGeneralSettings().generalColourModelRGB = !ShowsRgbChannels();
             TheSessionView().SettingsChanged();
             Refresh();
             return true;

@@ -129,7 +129,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
              .setValue =
                  [](double value) {
                      const double part = value / kPositions;
-                     gFilmTolerance = static_cast<float>(part * part * kLargestFilmTolerance);
+                     SetFilmTolerance(static_cast<float>(part * part * kLargestFilmTolerance));
                  }});
         m_fields.Attach(m_window, std::move(fields),
                         {.beforeChange =
@@ -213,7 +213,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     void Refresh() {
         // What this dialog changes itself comes back from the session.
         if (m_isTelling || !m_curves) return;
-        gScannerFamily = FilmFamilyText(CurrentFrame().filmFamilyCode);
+        SetScannerFamily(FilmFamilyText(CurrentFrame().filmFamilyCode));
         FillLists();
         ShowControls();
         m_expansion->Refresh();
@@ -342,7 +342,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         const auto family = std::ranges::find(FilmFamilies(), title, &FilmFamily::title);
         if (family == FilmFamilies().end() || family->code == gScannerFamily) return FillLists();
         SaveFilmIdForFamily(CurrentFrame().filmProfileId, gScannerFamily);
-        gScannerFamily = family->code;
+        SetScannerFamily(family->code);
         const int32_t last = LoadFilmIdForFamily(gScannerFamily).value_or(kStandardFilm);
         ChooseFilm(LoadFilmProfile(last, gScannerFamily) ? last : kStandardFilm);
     }

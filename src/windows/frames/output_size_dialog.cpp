@@ -66,7 +66,7 @@ class OutputSizeDialog : public ToolDialog {
     }
 
     bool OnToolCommand(int control, int) override {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         if (control == kRulingUnit) {
             settings.generalMeasureUnitsA = !settings.generalMeasureUnitsA;
         } else if (control == kLengthUnit) {

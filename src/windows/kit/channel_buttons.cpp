@@ -52,11 +52,8 @@ void HandleChannelButtonClick(int channel) {
     static DoubleClicks clicks(200);
     FrameSettings& frame = CurrentFrame();
     if (frame.imageKind != kColorImageKind) return;
-    uint8_t& selected = gChannelSelection;
-    if (channel == 0) {
-        selected |= kAllColors;
-        return;
-    }
+    const uint8_t selected = gChannelSelection;
+    if (channel == 0) return SelectChannels(selected | kAllColors);
     const auto clicked = static_cast<uint8_t>(1 << channel);
     if (IsKeyDown(VK_MENU)) {
         if ((selected & clicked) == 0) return;
@@ -73,9 +70,9 @@ void HandleChannelButtonClick(int channel) {
     } else if (IsKeyDown(VK_SHIFT)) {
         // One of them stays.
         if ((selected & kAllColors) == clicked) return;
-        selected = selected & clicked ? selected & kAllColors & ~clicked : selected | clicked;
+        SelectChannels(selected & clicked ? selected & kAllColors & ~clicked : selected | clicked);
     } else {
-        selected = clicks.IsSecond(channel) ? selected | kAllColors : clicked | (selected & 1);
+        SelectChannels(clicks.IsSecond(channel) ? selected | kAllColors : clicked | (selected & 1));
     }
 }
 

@@ -33,7 +33,7 @@ constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {17, {900, 60}}, {1
 std::array<std::optional<POINT>, kDialogSlots> gGivenPlaces;
 
 bool IsSlot(int slot) { return slot >= 0 && slot < kDialogSlots; }
-POINT& StoredPlace(int slot) { return gDialogPositions[static_cast<size_t>(slot)]; }
+POINT& StoredPlace(int slot) { return WritableDialogPositions()[static_cast<size_t>(slot)]; }
 std::optional<POINT>& GivenPlace(int slot) { return gGivenPlaces[static_cast<size_t>(slot)]; }
 
 // Beside its control panel, which grows with the scale of the screen.
@@ -70,7 +70,7 @@ void LoadDialogPositions() {
     // Older versions stored this one before it had a place of its own.
     POINT& page = StoredPlace(kPageWindow);
     if (page == POINT{kFirstPlace, kFirstPlace}) page = PageWindowPlace();
-    for (POINT& place : gDialogPositions) MoveOntoScreen(place);
+    for (POINT& place : WritableDialogPositions()) MoveOntoScreen(place);
 }
 
 bool IsDialogPlaceKnown(int slot) {

@@ -253,7 +253,7 @@ HistogramView GetHistogramView() {
 }
 
 void SetHistogramView(const HistogramView& view) {
-    gGeneralSettings.internalMultiLevelHisto = static_cast<uint16_t>(view.mode);
+    WritableGeneralSettings().internalMultiLevelHisto = static_cast<uint16_t>(view.mode);
     gZoom = std::clamp(view.zoom, 5.0, 100.0);
     gIsLogarithmic = view.isLogarithmic;
 }

@@ -26,10 +26,11 @@ constexpr unsigned kAltInterval = 100;  // ms
 constexpr int kResetAllText = 401;
 
 ToolDialog* gOpenTool = nullptr;
+bool gIsToolOpen = false;
 
 void SetToolOpen(ToolDialog* tool) {
     gOpenTool = tool;
-    gToolDialogOpen = tool != nullptr;
+    gIsToolOpen = tool != nullptr;
 }
 
 std::optional<PreviewMouse> ReadMouse(const MSG& message) {
@@ -68,7 +69,7 @@ bool IsOverPreview(POINT screenPoint) {
 
 }  // namespace
 
-bool gToolDialogOpen = false;
+const bool& gToolDialogOpen = gIsToolOpen;
 
 bool ToolDialog::RunTool() {
     if (gToolDialogOpen) return false;
@@ -244,7 +245,7 @@ ToolDialog::Settings ToolDialog::PresentSettings() { return {CurrentFrame(), gMa
 
 void ToolDialog::Restore(const Settings& settings) {
     CurrentFrame() = settings.frame;
-    gMasterToneRecord = settings.tone;
+    WritableMasterToneRecord() = settings.tone;
 }
 
 // --- The mouse on the preview ---------------------------------------------------------------

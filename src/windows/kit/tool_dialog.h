@@ -15,7 +15,7 @@
 namespace qm {
 
 // Set while a correction dialog is open; others don't open then.
-extern bool gToolDialogOpen;
+extern const bool& gToolDialogOpen;
 
 // The mouse on the preview while a tool is open.
 struct PreviewMouse {

@@ -22,7 +22,7 @@ bool MayPrintProof(HWND owner) {
     if (gGeneralSettings.dontWarnConfirmPrint) return true;
     bool isLast = false;
     if (!ConfirmPrinting(owner, &isLast)) return false;
-    gGeneralSettings.dontWarnConfirmPrint = isLast;
+    WritableGeneralSettings().dontWarnConfirmPrint = isLast;
     return true;
 }
 

@@ -91,9 +91,9 @@ const auto& FindResolution(int resolution) {
 
 // What the window can't show must not act unseen.
 void AdaptToBasicMode(FrameSettings& frame) {
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     if (gGeneralSettings.generalMeasureUnits > kCentimetreUnit)
-        gGeneralSettings.generalMeasureUnits = kInchUnit;
+        WritableGeneralSettings().generalMeasureUnits = kInchUnit;
     frame.qFactor = 1;
     frame.lockPixelDimension = 0;
     const int resolution = FindResolution(frame.inputResolution).resolution;
@@ -251,17 +251,17 @@ void AskForBasicMode() {
         bool isLast = false;
         const Warning warning{.messageId = kQuestion, .canCancel = true};
         if (!RunWarningDialog(GetControlPalette(), warning, isLast)) return;
-        gGeneralSettings.dontWarnOvrwrSetForBasic = isLast;
+        WritableGeneralSettings().dontWarnOvrwrSetForBasic = isLast;
     }
     CloseFlowGuide();
     SaveFrameSnapshot();
-    gGeneralSettings.internalIsInQMSVCMode = 1;
+    WritableGeneralSettings().internalIsInQMSVCMode = 1;
     OpenBasicWindow();
     ShowOtherControls();
 }
 
 void LeaveBasicMode() {
-    gGeneralSettings.internalIsInQMSVCMode = 0;
+    WritableGeneralSettings().internalIsInQMSVCMode = 0;
     CloseBasicWindow();
     LayoutToolIcons();
     ShowControlPalette(true);
@@ -300,7 +300,7 @@ void ChooseBasicFilter(int command) {
 }
 
 void ChooseBasicUnit(bool isCentimetre) {
-    gGeneralSettings.generalMeasureUnits = isCentimetre ? kCentimetreUnit : kInchUnit;
+    WritableGeneralSettings().generalMeasureUnits = isCentimetre ? kCentimetreUnit : kInchUnit;
     TheSessionView().SettingsChanged();
 }
 

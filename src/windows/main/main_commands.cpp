@@ -283,7 +283,7 @@ void CorrectRedEyes() {
         constexpr int kMarkEyes = 181;
         bool isUnderstood = false;
         RunWarningDialog(GetMainWindow(), {.messageId = kMarkEyes}, isUnderstood);
-        gGeneralSettings.dontWarnNoRedEye = isUnderstood;
+        WritableGeneralSettings().dontWarnNoRedEye = isUnderstood;
     }
     RunRedEyeDialog(GetMainWindow());
 }

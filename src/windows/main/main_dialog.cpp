@@ -107,8 +107,8 @@ class MainDialog : public DialogPanelBase, private SessionView {
         OpenPalette();
         ShowStartOffers();
         if (!IsBasicMode()) OpenFlowGuideAtStart();
-        if (std::exchange(gHostFlags.opensLightTable, false)) {
-            gHostFlags.lightTableWasOpened = true;
+        if (std::exchange(WritableHostFlags().opensLightTable, false)) {
+            WritableHostFlags().lightTableWasOpened = true;
             ShowLightTable();  // the preview is read when the person comes back from it
         } else {
             // The windows are there before the picture.
@@ -634,7 +634,7 @@ void ReadPreview(bool fromFile) {
         ShowPreview(watch);
     }
     FitFrameSnapshot(before);
-    gCurrentImage.needsPreview = false;
+    WritableCurrentImage().needsPreview = false;
     if (isFirst && HasPreview()) PrepareNewPicture();
     SetHelpLine("");
     SetCursor(LoadCursor(IDC_ARROW));

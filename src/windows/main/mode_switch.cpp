@@ -84,9 +84,9 @@ SwitchResult Switch(const ModeSwitch& request) {
             SourceStartSession({}, {.path = old}) == SourceStart::kFailed) {
             // Its disk may be away for a while. What is done with it still belongs into its store.
             const int16_t index = FindSourceListEntry(old);
-            if (index > 0) gSourceList.currentIndex = index;
+            if (index > 0) WritableSourceList().currentIndex = index;
         }
-        gFrameSource.preview.visible = visible;
+        WritableFrameSource().preview.visible = visible;
         OpenPictureStore();
         LoadCameraDevelopPreset(true, nullptr);
         ReadPreview(false);

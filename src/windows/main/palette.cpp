@@ -702,7 +702,7 @@ void AppendOutputSpaces(HMENU menu, int firstCommand) {
     const auto transforms = CurrentColorTransforms();
     const bool takesAll = !IsHostPicturePublisher();
     const bool hasProfile = takesAll && transforms && transforms->workingToOutput;
-    uint16_t& chosen = gGeneralSettings.cmsInternalToOutput;
+    uint16_t& chosen = WritableGeneralSettings().cmsInternalToOutput;
     if (chosen == kProfileOutput && !hasProfile) chosen = kRgbOutput;
     const struct {
         int space;
@@ -755,8 +755,8 @@ void ShowPalettePopupMenu(HWND window) {
             SwitchMode({.entry = sources[source]});
         return;
     }
-    gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(chosen - kFirstSpace);
-    if (chosen - kFirstSpace == kLabOutput) LoadWorkingSpaceFromProfile(gGeneralSettings);
+    WritableGeneralSettings().cmsInternalToOutput = static_cast<uint16_t>(chosen - kFirstSpace);
+    if (chosen - kFirstSpace == kLabOutput) LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     if (HasPreview()) RefreshPreviewFromStore();
     TheSessionView().SettingsChanged();
 }

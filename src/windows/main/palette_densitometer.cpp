@@ -256,7 +256,7 @@ bool DensitometerPage::OnCommand(int control, int notification) {
             TurnFrame(control);
             return true;
         case kViewKind:
-            gGeneralSettings.internalShowRotate = !gGeneralSettings.internalShowRotate;
+            WritableGeneralSettings().internalShowRotate = !gGeneralSettings.internalShowRotate;
             Refresh(false);
             return true;
         case kInkPreview: {
@@ -292,7 +292,7 @@ bool DensitometerPage::ToggleChannel(int label, bool showsAll) {
 }
 
 void DensitometerPage::ChooseModel(ColorModel model) {
-    gGeneralSettings.generalColourModel = static_cast<int32_t>(model);
+    WritableGeneralSettings().generalColourModel = static_cast<int32_t>(model);
     LayoutReadouts();
     ShowReadings();
     ShowWindowTitles();

@@ -288,7 +288,7 @@ void FramePage::ChooseSettingsSet() {
         RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile,
                                             .type = kSettingsSetType,
                                             .inUse = FindRecordsInUse(&Use::settingsSet)});
-        int32_t& standard = gGeneralSettings.internalDefaultSettingRsrcId;
+        int32_t& standard = WritableGeneralSettings().internalDefaultSettingRsrcId;
         if (!ViewResource(gPreferenceFile, kSettingsSetType, standard)) standard = 0;
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
@@ -315,7 +315,7 @@ void FramePage::SaveNewSettingsSet() {
     if (!saved) {
         ShowAlert(kError, kNotSaved);
     } else if (old == gGeneralSettings.internalDefaultSettingRsrcId) {
-        gGeneralSettings.internalDefaultSettingRsrcId = *saved;
+        WritableGeneralSettings().internalDefaultSettingRsrcId = *saved;
     }
 }
 
@@ -581,7 +581,7 @@ void FramePage::ShowOutputResolutionMenu() {
 }
 
 bool FramePage::ChooseSwitch(int control) {
-    GeneralSettings& settings = gGeneralSettings;
+    GeneralSettings& settings = WritableGeneralSettings();
     const auto toggle = [](uint8_t& value) { value = !value; };
     const bool swaps = OrientationSwapsAxes();
     ApplyPendingFieldCorrection();

@@ -171,8 +171,8 @@ void GeneralPage::ChooseProcessMode() {
     const uint32_t mode =
         ComboGetItemData(m_window, kProcessList, ComboGetSelection(m_window, kProcessList));
     const bool toFile = (mode & kFileBit) != 0;
-    gGeneralSettings.saveFileBatch = (mode & kBatchBit) != 0;
-    gGeneralSettings.saveFileToFile = toFile;
+    WritableGeneralSettings().saveFileBatch = (mode & kBatchBit) != 0;
+    WritableGeneralSettings().saveFileToFile = toFile;
     if (!toFile) ForgetHdrOutput();
     if (gGeneralSettings.saveFileIgnoreFrameNames) {
         StoreText(CurrentFrame().outputName,
@@ -197,9 +197,9 @@ void GeneralPage::ChooseFilm() {
 void SetNegativeMode(bool isNegative) {
     if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
     SaveFrameSnapshot();
-    gGeneralSettings.internalNegative = isNegative;
+    WritableGeneralSettings().internalNegative = isNegative;
     SetKodachromeMode(false);
-    gGeneralSettings.internalNegativeNikon = 0;
+    WritableGeneralSettings().internalNegativeNikon = 0;
     // Pictures of 8 bits are finished by their tones.
     const bool hasItsTones = gCurrentImage.isDeep || SwitchTonesOfFilm();
     ReadPreview(true);

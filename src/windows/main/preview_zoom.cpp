@@ -67,14 +67,14 @@ void ShowZoomed() {
 }
 
 void ShowWhole() {
-    gFrameSource.preview.visible.reset();
+    WritableFrameSource().preview.visible.reset();
     if (IsMainDialogOpen()) ResizePreviewArea();
     ZoomPreviewOut(WatchInput());
 }
 
 void ReadZoomed(const DoubleRect& area) {
     // Until it has been read, what is there of it is shown enlarged.
-    gFrameSource.preview.visible = FindZoomedPart(area, ZoomMargin::kNone);
+    WritableFrameSource().preview.visible = FindZoomedPart(area, ZoomMargin::kNone);
     ClearOverlay(PreviewItem());
     DrawPreview();
     UpdateWindow(PreviewItem());
@@ -97,7 +97,7 @@ void ZoomTo(const DoubleRect& area) {
 void ZoomWindowTo(const DoubleRect& area) {
     const BusyTime busy(MainBusy::kReadingPreview);
     if (IsMainDialogOpen()) {
-        gFrameSource.preview.visible = area;
+        WritableFrameSource().preview.visible = area;
         FitWindowToZoom();
     }
     ReadZoomed(area);

@@ -50,7 +50,7 @@ class ProductInfoDialog : public DialogPanelBase {
 
 void ShowFirstMovie() {
     if (gGeneralSettings.specialIsNotFirstLaunch) return;
-    gGeneralSettings.specialIsNotFirstLaunch = 1;
+    WritableGeneralSettings().specialIsNotFirstLaunch = 1;
     const std::string movie = GetProductDataFolder().value_or("") + "FirstLaunchMovie.mov";
     if (GetFileStatus(movie)) OpenDocument(movie);
 }

@@ -31,7 +31,7 @@ void ShowPrintNotice(HWND owner) {
     if (gGeneralSettings.dontWarnNoLeafrow) return;
     bool isKnown = false;
     RunWarningDialog(owner, {.messageId = kPrintNoticeText}, isKnown);
-    gGeneralSettings.dontWarnNoLeafrow = isKnown;
+    WritableGeneralSettings().dontWarnNoLeafrow = isKnown;
 }
 
 struct PagePlace {
@@ -66,11 +66,11 @@ class SimplePrintDialog : public DialogPanelBase {
 class PrintableColors {
  public:
     PrintableColors() : m_kept(gGeneralSettings) {
-        uint16_t& colors = gGeneralSettings.cmsInternalToOutput;
+        uint16_t& colors = WritableGeneralSettings().cmsInternalToOutput;
         if (colors != kProfileOutput || !IsOutputProfileRgb(gGeneralSettings)) colors = kRgbOutput;
-        gGeneralSettings.cmsEmbedProfile = 1;  // tells which colours the image has
+        WritableGeneralSettings().cmsEmbedProfile = 1;  // tells which colours the image has
     }
-    ~PrintableColors() { gGeneralSettings = m_kept; }
+    ~PrintableColors() { WritableGeneralSettings() = m_kept; }
     PrintableColors(const PrintableColors&) = delete;
     PrintableColors& operator=(const PrintableColors&) = delete;
 

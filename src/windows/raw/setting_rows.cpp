@@ -35,8 +35,8 @@ NumberField ToneField(int16_t ToneChannelBlock::*setting, int sign) {
     return {.value = [=] { return sign * (gMasterToneRecord.*setting); },
             .setValue =
                 [=](double value) {
-                    gPreviousMasterTone = gMasterToneRecord;
-                    gMasterToneRecord.*setting = static_cast<int16_t>(sign * value);
+                    RememberMasterTone();
+                    WritableMasterToneRecord().*setting = static_cast<int16_t>(sign * value);
                     if (setting == &ToneChannelBlock::middle) RecomputeTonePoints();
                     RecomputeEnabledTonePoints();
                     ApplyMasterToneToChannels(gPreviousMasterTone, CurrentFrame());

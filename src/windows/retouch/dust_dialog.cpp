@@ -203,7 +203,7 @@ class DustDialog : public ToolDialog {
             m_window, kMasks, kMaskTool,
             {.name = [] { return LoadText(Current().maskName); },
              .setName = [](const std::string& name) { StoreText(Current().maskName, name); },
-             .tool = &gGeneralSettings.internalMaskMode,
+             .tool = &WritableGeneralSettings().internalMaskMode,
              .beforeChange = [this] { TakeUndoPoint(); },
              .changed = [this] { Changed(); },
              .masksInUse = [] { return FindMasksInUse(); },
@@ -403,7 +403,8 @@ class DustDialog : public ToolDialog {
                 Changed();
                 return true;
             case kExpert:
-                gGeneralSettings.internalDSCExpertModeOn = IsItemChecked(m_window, kExpert);
+                WritableGeneralSettings().internalDSCExpertModeOn =
+                    IsItemChecked(m_window, kExpert);
                 RepairSets();
                 Arrange();
                 Changed();
@@ -411,7 +412,7 @@ class DustDialog : public ToolDialog {
             default:
                 return false;
         }
-        gGeneralSettings.internalDSCDisplayMode = static_cast<int32_t>(view);
+        WritableGeneralSettings().internalDSCDisplayMode = static_cast<int32_t>(view);
         Changed();
         return true;
     }

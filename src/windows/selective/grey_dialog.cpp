@@ -42,7 +42,7 @@ class GreyDialog : public ToolDialog {
     static constexpr unsigned kStepInterval = 70;   // ms
     static constexpr int kMargin = 10, kReach = 4;  // template units
 
-    static GreyConversionSettings& Settings() { return gGreyConversionSettings; }
+    static GreyConversionSettings& Settings() { return WritableGreyConversionSettings(); }
     static bool UsesWeights() { return Settings().mode == kWeightedGrey; }
 
     // --- The dialog -------------------------------------------------------------------------
@@ -333,7 +333,7 @@ class GreyDialog : public ToolDialog {
 
 // Colours are mixed only where grey isn't made from a single channel.
 bool ChooseWhiteFilter(HWND owner) {
-    GeneralSettings& settings = gGeneralSettings;
+    GeneralSettings& settings = WritableGeneralSettings();
     constexpr int kNote = 550, kQuestion = 424;
     if (settings.specialColourFilter == 0) return true;
     if (ShowAlert(kNote, kQuestion, true, static_cast<uintptr_t>(owner.Param())) != kAlertYes) {

@@ -155,7 +155,7 @@ class SelectiveDialog : public ToolDialog {
             m_window, kMasks, kMaskTool,
             {.name = [] { return LoadText(CurrentFrame().maskName); },
              .setName = [](const std::string& name) { StoreText(CurrentFrame().maskName, name); },
-             .tool = &gGeneralSettings.internalMaskMode,
+             .tool = &WritableGeneralSettings().internalMaskMode,
              .beforeChange = [this] { TakeUndoPoint(); },
              .changed =
                  [this] {
@@ -168,7 +168,7 @@ class SelectiveDialog : public ToolDialog {
             {.type = kRedEyeType,
              .name = [] { return LoadText(CurrentFrame().redEyeName); },
              .setName = [](const std::string& name) { StoreText(CurrentFrame().redEyeName, name); },
-             .tool = &gGeneralSettings.internalRedEyeMaskMode,
+             .tool = &WritableGeneralSettings().internalRedEyeMaskMode,
              .beforeChange = [this] { TakeUndoPoint(); },
              .changed =
                  [this] {
@@ -315,7 +315,7 @@ class SelectiveDialog : public ToolDialog {
                 break;
             case kShowTable:
             case kTableName:
-                gGeneralSettings.internalShowCM6ETs = !gGeneralSettings.internalShowCM6ETs;
+                WritableGeneralSettings().internalShowCM6ETs = !gGeneralSettings.internalShowCM6ETs;
                 ArrangeControls();
                 return true;
             case kSelectAllCommand:
@@ -579,7 +579,7 @@ class SelectiveDialog : public ToolDialog {
     void RestoreForCancel() override {
         m_layers.reset();
         if (!m_savedMasks->Restore() || !m_savedRedEyes->Restore()) ReportUnsavedMask();
-        gGeneralSettings.internalAutoSatStrength = m_savedStrength;
+        WritableGeneralSettings().internalAutoSatStrength = m_savedStrength;
         ToolDialog::RestoreForCancel();
     }
     bool CanClose(bool keepsChanges) override {
@@ -600,7 +600,7 @@ class SelectiveDialog : public ToolDialog {
     void BringBackState(const ToolState& state) override {
         const State& kept = *state.As<State>();
         if (!kept.masks.Restore() || !kept.redEyes.Restore()) ReportUnsavedMask();
-        gGeneralSettings.internalAutoSatStrength = kept.strength;
+        WritableGeneralSettings().internalAutoSatStrength = kept.strength;
         ShowStrength();
         ForgetMissingRetouching(gFrameList);
         m_layers.emplace(CurrentFrame());
@@ -621,7 +621,7 @@ class SelectiveDialog : public ToolDialog {
             m_measuredHues = MeasureHueSectorColorfulness(CurrentFrame());
         }
         const int strength = GetTrackbarPos(m_window, kStrength) - kMiddleStrength;
-        gGeneralSettings.internalAutoSatStrength = static_cast<uint8_t>(strength);
+        WritableGeneralSettings().internalAutoSatStrength = static_cast<uint8_t>(strength);
         std::optional<HueColorfulness> measured = m_measuredHues;
         CurrentFrame().globalColorValues = {};
         if (measured)

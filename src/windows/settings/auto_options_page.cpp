@@ -28,7 +28,7 @@ class AutoOptionsPage : public OptionsPage {
                 .value = [] { return 100.0 - gGeneralSettings.autoShadow; },
                 .setValue =
                     [](double value) {
-                        gGeneralSettings.autoShadow = static_cast<uint16_t>(100 - value);
+                        WritableGeneralSettings().autoShadow = static_cast<uint16_t>(100 - value);
                     }};
     }
 

@@ -81,12 +81,14 @@ class ColorOptionsPage : public OptionsPage {
     using ProfilePath = char[260];
 
     static ProfilePath& FilmProfile() {
-        return gGeneralSettings.internalKodachrome ? gGeneralSettings.cmsProfileKodachrome
-                                                   : gGeneralSettings.cmsProfileScanT;
+        GeneralSettings& settings = WritableGeneralSettings();
+        return settings.internalKodachrome ? settings.cmsProfileKodachrome
+                                           : settings.cmsProfileScanT;
     }
     // Prints and film have profiles of their own; only that of the current original is in use.
     static ProfilePath& InputProfile() {
-        return gOriginalKind.transparent ? FilmProfile() : gGeneralSettings.cmsProfileScanR;
+        return gOriginalKind.transparent ? FilmProfile()
+                                         : WritableGeneralSettings().cmsProfileScanR;
     }
 
     // A negative is converted before any profile could describe it.
@@ -97,7 +99,7 @@ class ColorOptionsPage : public OptionsPage {
     void InitPage() override {
         FillModes();
         AddStringResourcesToCombo(m_window, kIntent, 838, 841);
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         m_choices = {
             {kInputMode,
              [&settings] {
@@ -173,7 +175,7 @@ class ColorOptionsPage : public OptionsPage {
              [this, combo, &field, profiles](int) {
                  if (StorePath(field, GetSelectedProfile(m_window, combo, *profiles)) &&
                      combo == kWorkingProfile) {
-                     LoadWorkingSpaceFromProfile(gGeneralSettings);
+                     LoadWorkingSpaceFromProfile(WritableGeneralSettings());
                      if (field[0] != 0) WarnAboutHostProfile();
                  }
              }});
@@ -187,11 +189,11 @@ class ColorOptionsPage : public OptionsPage {
         }
         bool isUnderstood = false;
         RunWarningDialog(m_window, {.messageId = kSynchronise}, isUnderstood);
-        gGeneralSettings.dontWarnSyncWithHost = isUnderstood;
+        WritableGeneralSettings().dontWarnSyncWithHost = isUnderstood;
     }
 
     void ShowOtherOptions() override {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
         EnableItem(m_window, kInputMode, !IsNegative());
         const int inputMode = GetInputMode(settings, gOriginalKind.transparent);
@@ -252,7 +254,7 @@ class ColorOptionsPage : public OptionsPage {
 
     bool CheckProfileFiles() {
         constexpr int kUnreadable = 60406;
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         std::string unreadable;
         for (ProfilePath* field : {&settings.cmsProfileScanR, &settings.cmsProfileScanT,
                                    &settings.cmsProfileKodachrome, &settings.cmsProfileInternal,

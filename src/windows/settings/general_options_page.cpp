@@ -71,7 +71,7 @@ class GeneralOptionsPage : public OptionsPage {
     };
 
     void InitPage() override {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         FillList(kColorModel, 826, 827);
         FillList(kUnits, 800, 801);
         AddStringResourcesToCombo(m_window, kUnits, 656, 658);
@@ -145,8 +145,8 @@ class GeneralOptionsPage : public OptionsPage {
         NumberField field = NumberFor(kGamma, &GeneralSettings::generalGammaR, 2);
         field.value = [] { return GetCurrentGamma(gGeneralSettings, CurrentTonePicture()); };
         field.setValue = [](double value) {
-            SetCurrentGamma(gGeneralSettings, CurrentTonePicture(), value);
-            for (auto& block : gDefaultFrameSettings.toneBlocks) block.gamma = value;
+            SetCurrentGamma(WritableGeneralSettings(), CurrentTonePicture(), value);
+            for (auto& block : WritableDefaultFrameSettings().toneBlocks) block.gamma = value;
         };
         return field;
     }
@@ -154,8 +154,8 @@ class GeneralOptionsPage : public OptionsPage {
     static NumberField QFactorField() {
         NumberField field = NumberFor(kQFactor, &GeneralSettings::generalQFactor, 1);
         field.setValue = [](double value) {
-            gGeneralSettings.generalQFactor = value;
-            FrameSettings& frame = gDefaultFrameSettings;
+            WritableGeneralSettings().generalQFactor = value;
+            FrameSettings& frame = WritableDefaultFrameSettings();
             frame.qFactor = value;
             frame.inputResolution = static_cast<int16_t>(frame.outputResolution * value);
         };
@@ -180,7 +180,7 @@ class GeneralOptionsPage : public OptionsPage {
     void OnButton(int control) override {
         switch (control) {
             case kChooseScratchFolder: {
-                char(&field)[256] = gGeneralSettings.generalScratchDisk;
+                char(&field)[256] = WritableGeneralSettings().generalScratchDisk;
                 const std::string folder =
                     ChooseWritableFolder(m_window, kScratchTitle, LoadText(field));
                 if (folder.empty()) return;
@@ -189,7 +189,7 @@ class GeneralOptionsPage : public OptionsPage {
                 break;
             }
             case kFrameColor: {
-                int32_t& setting = gGeneralSettings.internalFrameColor;
+                int32_t& setting = WritableGeneralSettings().internalFrameColor;
                 const auto color = PickColor(m_window, static_cast<COLORREF>(setting));
                 if (!color) return;
                 SaveOptionsSnapshot();
@@ -255,8 +255,8 @@ class GeneralOptionsPage : public OptionsPage {
         }
         m_editor.monitorChoice = settings->cmsInternalToMonitor;
         const uint8_t monitor = gGeneralSettings.cmsInternalToMonitor;
-        gGeneralSettings = *settings;
-        gGeneralSettings.cmsInternalToMonitor = monitor;
+        WritableGeneralSettings() = *settings;
+        WritableGeneralSettings().cmsInternalToMonitor = monitor;
         RefreshPreviewFromStore();
     }
 
@@ -271,7 +271,7 @@ class GeneralOptionsPage : public OptionsPage {
         }
         const auto id = SaveOptionSet(gPreferenceFile, *name, WithMonitorChoice());
         if (id) {
-            gGeneralSettings.internalSaveOptRsrcId = *id;
+            WritableGeneralSettings().internalSaveOptRsrcId = *id;
         } else {
             ShowAlert(kError, kNotStored);
         }

@@ -33,7 +33,8 @@ class MiddleFactorDialog : public DialogPanelBase {
                 .value = [=] { return usualFactor * 10 + double(gGeneralSettings.*setting); },
                 .setValue =
                     [=](double value) {
-                        gGeneralSettings.*setting = static_cast<float>(value) - usualFactor * 10;
+                        WritableGeneralSettings().*setting =
+                            static_cast<float>(value) - usualFactor * 10;
                     }};
     }
 
@@ -63,16 +64,16 @@ class MiddleFactorDialog : public DialogPanelBase {
                 m_fields.Correct();
                 return m_done = true;
             case IDCANCEL:
-                gGeneralSettings.autoMiddleFactorLight = m_light;
-                gGeneralSettings.autoMiddleFactorShadow = m_shadow;
-                gMasterToneRecord = m_tone;
+                WritableGeneralSettings().autoMiddleFactorLight = m_light;
+                WritableGeneralSettings().autoMiddleFactorShadow = m_shadow;
+                WritableMasterToneRecord() = m_tone;
                 CurrentFrame() = m_frame;
                 UpdatePreview(CurrentFrame());
                 return m_done = true;
             case kReset:
                 SaveOptionsSnapshot();
-                gGeneralSettings.autoMiddleFactorLight = 0;
-                gGeneralSettings.autoMiddleFactorShadow = 0;
+                WritableGeneralSettings().autoMiddleFactorLight = 0;
+                WritableGeneralSettings().autoMiddleFactorShadow = 0;
                 ShowEffect();
                 return true;
             case kUndoCommand:

@@ -177,7 +177,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     }
 
     void Apply() {
-        gGeneralSettings.cmsInternalToMonitor = monitorChoice;
+        WritableGeneralSettings().cmsInternalToMonitor = monitorChoice;
         TakeNewDefaults();
         m_applied = GetOptionsBlock();
         ShowEffect();
@@ -185,7 +185,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     }
 
     void Accept() {
-        gGeneralSettings.cmsInternalToMonitor = monitorChoice;
+        WritableGeneralSettings().cmsInternalToMonitor = monitorChoice;
         if (ChangesImageProfile(m_open.settings, gGeneralSettings)) {
             SaveCurrentImageColorMatch();
             RunAssignProfileDialog();
@@ -201,7 +201,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         SetOptionsBlock(m_open);
         monitorChoice = m_open.settings.cmsInternalToMonitor;
         CurrentFrame() = m_openFrame;
-        gMasterToneRecord = m_openTone;
+        WritableMasterToneRecord() = m_openTone;
         if (isTurned) {
             SetPreviewOrientation(m_openOrientation);
             UpdateFrameSource();
@@ -239,7 +239,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     }
 
     static void LoadDefaultSettings() {
-        LoadDefaultFrameSettings(gDefaultFrameSettings, true, gGeneralSettings, gFrameSource);
+        LoadDefaultFrameSettings(WritableDefaultFrameSettings(), true, gGeneralSettings,
+                                 gFrameSource);
         FrameSettings& frame = CurrentFrame();
         const FrameSettings before = frame;
         LoadDefaultFrameSettings(frame, false, gGeneralSettings, gFrameSource);
@@ -252,7 +253,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         frame.rotationBaseRect = before.rotationBaseRect;
         frame.fineRotation = before.fineRotation;
         constexpr uint8_t kMasterOnly = 1, kAllColors = 14;
-        gChannelSelection = frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly;
+        SelectChannels(frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly);
         AverageChannelTones(frame);
         TheSessionView().FrameChanged();
     }
@@ -264,7 +265,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         settings.saveFileBatch = gGeneralSettings.saveFileBatch;
         settings.saveFileToFile = gGeneralSettings.saveFileToFile;
         RepairGeneralSettings(settings, context);
-        gGeneralSettings = settings;
+        WritableGeneralSettings() = settings;
         monitorChoice = settings.cmsInternalToMonitor;
         SetPreviewOrientation({});
         UpdateFrameSource();

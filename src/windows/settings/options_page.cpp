@@ -17,7 +17,7 @@ namespace qm {
 
 OptionSwitch SwitchFor(int item, uint8_t GeneralSettings::*setting, bool inverted) {
     return {item, [=] { return (gGeneralSettings.*setting != 0) != inverted; },
-            [=](bool isOn) { gGeneralSettings.*setting = isOn != inverted; }};
+            [=](bool isOn) { WritableGeneralSettings().*setting = isOn != inverted; }};
 }
 
 bool OptionsPage::OnInitDialog() {

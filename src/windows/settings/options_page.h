@@ -52,7 +52,8 @@ NumberField NumberFor(int edit, Field GeneralSettings::*setting, int decimals = 
         .largest = range.largest,
         .decimals = decimals,
         .value = [=] { return static_cast<double>(gGeneralSettings.*setting); },
-        .setValue = [=](double value) { gGeneralSettings.*setting = static_cast<Field>(value); }};
+        .setValue =
+            [=](double value) { WritableGeneralSettings().*setting = static_cast<Field>(value); }};
 }
 
 // A combo box. Positions count from 1.

@@ -29,7 +29,7 @@ class SpecialOptionsPage : public OptionsPage {
     static constexpr int kAlbumTitle = 27055;
 
     void InitPage() override {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         AddStringResourcesToCombo(m_window, kColorFilter, 802, 805);
         m_choices = {{kColorFilter, [&settings] { return settings.specialColourFilter + 1; },
                       [&settings](int position) {
@@ -48,7 +48,7 @@ class SpecialOptionsPage : public OptionsPage {
 
     // A grey picture is made through a coloured filter.
     static void SetMonochrome(bool isOn) {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         settings.specialPrescanMonochrome = isOn;
         if (isOn && settings.specialColourFilter == kWhite) settings.specialColourFilter = kGreen;
     }
@@ -63,7 +63,7 @@ class SpecialOptionsPage : public OptionsPage {
     }
 
     void OnButton(int control) override {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         switch (control) {
             case kFitScreen:
             case kFullSize:

@@ -207,8 +207,8 @@ class SharpenDialog : public ToolDialog {
     }
     void RestoreForCancel() override {
         ToolDialog::RestoreForCancel();
-        gGeneralSettings.internalUnsharpPrevMonochrome = m_savedMonochrome;
-        gGeneralSettings.generalMeasureUnitsA = m_savedUnit;
+        WritableGeneralSettings().internalUnsharpPrevMonochrome = m_savedMonochrome;
+        WritableGeneralSettings().generalMeasureUnitsA = m_savedUnit;
         // Read again for the old values, it would be measured, and the frame changed by that.
         m_pictures.Forget();
     }
@@ -533,7 +533,7 @@ class SharpenDialog : public ToolDialog {
                     m_detectsScreen = IsItemChecked(m_window, kMonochrome);
                     if (m_detectsScreen) DetectScreen();
                 } else {
-                    gGeneralSettings.internalUnsharpPrevMonochrome =
+                    WritableGeneralSettings().internalUnsharpPrevMonochrome =
                         IsItemChecked(m_window, kMonochrome);
                     m_pictures.Update();
                 }
@@ -556,7 +556,8 @@ class SharpenDialog : public ToolDialog {
                                                  : SharpenMode::UsmDescreen);
                 });
             case kRulingUnit:
-                gGeneralSettings.generalMeasureUnitsA = !gGeneralSettings.generalMeasureUnitsA;
+                WritableGeneralSettings().generalMeasureUnitsA =
+                    !gGeneralSettings.generalMeasureUnitsA;
                 Changed();
                 return true;
             case kUsmFold:

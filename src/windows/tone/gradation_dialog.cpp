@@ -139,7 +139,7 @@ class GradationDialog : public ToneTool {
     }
 
     void ResetAllValues() override {
-        if (CurrentFrame().imageKind == kColorImageKind) gChannelSelection = 14;
+        if (CurrentFrame().imageKind == kColorImageKind) SelectChannels(14);
         ResetValues();
     }
 
@@ -243,7 +243,7 @@ class GradationDialog : public ToneTool {
 
     void TogglePoint(int point) {
         TakeUndoPoint();
-        gTonePointLocks[point] = !gTonePointLocks[point];
+        WritableTonePointLocks()[point] = !gTonePointLocks[point];
         EditMaster([](Block&) {});
         Changed();
     }
@@ -252,9 +252,9 @@ class GradationDialog : public ToneTool {
     void BendCurve(int point) {
         TakeUndoPoint();
         const auto active = gTonePointLocks;
-        for (int i = 1; i < kPoints - 1; ++i) gTonePointLocks[i] = i == point;
+        for (int i = 1; i < kPoints - 1; ++i) WritableTonePointLocks()[i] = i == point;
         DragPoint(point);
-        gTonePointLocks = active;
+        WritableTonePointLocks() = active;
         EditMaster([](Block&) {});
         Changed();
     }

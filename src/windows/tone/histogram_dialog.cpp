@@ -336,7 +336,7 @@ class HistogramDialog : public ToneTool {
         const auto dragLevel = [=](ToneLevel level) {
             return [=](int distance) {
                 CurrentFrame() = frame;
-                gMasterToneRecord = start;
+                WritableMasterToneRecord() = start;
                 EditMaster([&](Block& master) {
                     DragToneLevel(master, start, level, start.*level + distance);
                 });
@@ -347,7 +347,7 @@ class HistogramDialog : public ToneTool {
         if (input == 2) {
             return [=](int distance) {
                 CurrentFrame() = frame;
-                gMasterToneRecord = start;
+                WritableMasterToneRecord() = start;
                 EditMaster([&](Block& master) {
                     DragChannelMark(master, start, ChannelMark::kMiddle, distance);
                 });

@@ -138,7 +138,7 @@ class PipettePage : public DialogPanelBase {
     }
 
     void ChooseModel(ColorModel model) {
-        gGeneralSettings.internalFixPipColMod[m_pipette] = static_cast<int32_t>(model);
+        WritableGeneralSettings().internalFixPipColMod[m_pipette] = static_cast<int32_t>(model);
         OpenFixedPipetteDialog();
     }
 

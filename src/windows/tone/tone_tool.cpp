@@ -16,8 +16,8 @@ void ToneTool::RestoreForCancel() {
 }
 
 void ToneTool::EditMaster(const std::function<void(ToneChannelBlock&)>& change) {
-    gPreviousMasterTone = gMasterToneRecord;
-    change(gMasterToneRecord);
+    RememberMasterTone();
+    change(WritableMasterToneRecord());
     RecomputeEnabledTonePoints();
     ApplyMasterToneToChannels(gPreviousMasterTone, CurrentFrame());
 }
@@ -59,7 +59,7 @@ void ToneTool::ToggleMidtoneMode() {
 bool ToneTool::HandleChannelCommand(int control) {
     if (control == 0) return false;
     if (control == m_buttons.scheme) {
-        gGeneralSettings.generalColourModelRGB = !ShowsRgbChannels();
+        WritableGeneralSettings().generalColourModelRGB = !ShowsRgbChannels();
         Changed();
         return true;
     }

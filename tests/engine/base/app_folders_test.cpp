@@ -22,8 +22,10 @@ void Write(const std::string& path, size_t size) { std::ofstream(path) << std::s
 
 class AppFolders : public testing::Test {
  protected:
-    AppFolders() { StoreText(gGeneralSettings.specialAlbumFolder, m_folder.File("albums")); }
-    ~AppFolders() override { gGeneralSettings = {}; }
+    AppFolders() {
+        StoreText(WritableGeneralSettings().specialAlbumFolder, m_folder.File("albums"));
+    }
+    ~AppFolders() override { WritableGeneralSettings() = {}; }
     test::DataHome m_home;
     const test::TempFolder& m_folder = m_home.Folder();
 };

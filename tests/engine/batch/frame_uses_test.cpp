@@ -49,7 +49,7 @@ class FrameUsesTest : public testing::Test {
         gJob.reset();
         ForgetFrameSnapshots();
         CloseFilmStores();
-        gDefaultFrameSettings = {};
+        WritableDefaultFrameSettings() = {};
         test::EndSession();
     }
 
@@ -58,7 +58,7 @@ class FrameUsesTest : public testing::Test {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         InitSessionSettings(nullptr, {});
-        gGeneralSettings.saveFileToFile = 1;
+        WritableGeneralSettings().saveFileToFile = 1;
     }
     static void Store(const FrameList& frames, const OriginalKind& kind = {}) {
         EXPECT_TRUE(SaveFrameList(frames, gSessionFile, GetFrameListType(kind)));
@@ -137,8 +137,8 @@ TEST_F(FrameUsesTest, FindEveryFrameThatExists) {
              loan.reset();
              Put({plain});
          }},
-        {"new frames", [&] { gDefaultFrameSettings = frame; },
-         [&] { gDefaultFrameSettings = plain; }},
+        {"new frames", [&] { WritableDefaultFrameSettings() = frame; },
+         [&] { WritableDefaultFrameSettings() = plain; }},
         {"a frame set",
          [&] {
              SaveFrameSet(gPreferenceFile, setType, "Set", {plain, frame});
@@ -196,7 +196,7 @@ TEST_F(FrameUsesTest, HotFoldersAndOptionSetsKeepTheirSets) {
     EXPECT_NE(SaveOptionSet(gPreferenceFile, "Large", gGeneralSettings), options);
 
     SaveHotFolders({});
-    gGeneralSettings.internalDefaultSettingRsrcId = 150;
+    WritableGeneralSettings().internalDefaultSettingRsrcId = 150;
     SaveOptionSet(gPreferenceFile, "With a set", gGeneralSettings);
     EXPECT_TRUE(FindRecordsInUse(&Use::settingsSet).Contains(150));
 }

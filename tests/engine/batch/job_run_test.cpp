@@ -54,7 +54,7 @@ class JobRunTest : public testing::Test {
         Write("third.tif", 50, 50, 100);
         SetProgressAborted(false);
         OpenPreferenceFile();
-        gGeneralSettings.saveFileToFile = 1;
+        WritableGeneralSettings().saveFileToFile = 1;
     }
     ~JobRunTest() override {
         gJob.reset();
@@ -73,7 +73,7 @@ class JobRunTest : public testing::Test {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         InitSessionSettings(nullptr, {});
-        gGeneralSettings.saveFileToFile = 1;
+        WritableGeneralSettings().saveFileToFile = 1;
         CurrentFrame().hasOwnName = 0;
     }
     // The job has the frame with a gradation of its own; the answer is what "Process" writes.
@@ -133,9 +133,11 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
 // time.
 TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
     Open("third.tif");
-    const auto forget = [] { std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs); };
+    const auto forget = [] {
+        std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
+    };
     forget();
-    gGeneralSettings.internalNegative = 1;
+    WritableGeneralSettings().internalNegative = 1;
     Job job = MakeJob();
     std::vector<std::string> seen;
     const auto queue = [&] {
@@ -153,7 +155,7 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
         queue();
     }
     std::ranges::copy(std::to_array<uint8_t>({1, 200, 1, 210, 1, 220, 1, 230}),
-                      gGeneralSettings.filmBasePairs);
+                      WritableGeneralSettings().filmBasePairs);
     queue();
     // A frame that isn't selected.
     forget();
@@ -207,8 +209,8 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     // Colours of another working space have come since.
     const std::string narrow = File("narrow.icc");
     SaveFileAtomically(narrow, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
-    StoreText(gGeneralSettings.cmsProfileInternal, narrow);
-    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    StoreText(WritableGeneralSettings().cmsProfileInternal, narrow);
+    LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     const auto space = std::to_array(gGeneralSettings.workingSpace);
     const auto plan = PlanJob(job, ChooseAllEntries(job));
     ASSERT_EQ(plan.size(), 2);
@@ -220,9 +222,9 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
 
 TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {
     Open("first.tif");
-    GeneralSettings& settings = gGeneralSettings;
+    GeneralSettings& settings = WritableGeneralSettings();
     const auto choose = [&](bool isKodachrome) {
-        gOriginalKind.transparent = true;
+        WritableOriginalKind().transparent = true;
         StoreText(settings.cmsProfileScanT, "/film.icc");
         StoreText(settings.cmsProfileKodachrome, "/kodachrome.icc");
         settings.internalKodachrome = isKodachrome;

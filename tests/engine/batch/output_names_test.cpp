@@ -60,7 +60,7 @@ TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
 TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {
     GeneralSettings settings;
     settings.saveFileBatch = 1;
-    gFrameSource.displayName = "strip.jpg";
+    WritableFrameSource().displayName = "strip.jpg";
     FrameList frames{ColorFrame(8), NamedFrame("harbour"), NamedFrame("strip")};
     EXPECT_EQ(
         MakeBatchFileNames("/out/boats.tif", WriterKind::Tiff, frames, settings),
@@ -68,7 +68,7 @@ TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {
     frames = {NamedFrame("strip")};
     EXPECT_EQ(MakeBatchFileNames("/out/boats.tif", WriterKind::Tiff, frames, settings),
               (std::vector<std::string>{"/out/strip.tif"}));
-    gFrameSource = {};
+    WritableFrameSource() = {};
 }
 
 TEST(OutputNames, ExtensionsAndTemporaryFiles) {

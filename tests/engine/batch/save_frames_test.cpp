@@ -34,8 +34,8 @@ class SaveFramesTest : public test::DeliveryTest {
  protected:
     SaveFramesTest() {
         OpenPreferenceFile();
-        gGeneralSettings.saveFileToFile = 1;
-        gGeneralSettings.saveFileBatch = 1;
+        WritableGeneralSettings().saveFileToFile = 1;
+        WritableGeneralSettings().saveFileBatch = 1;
         const TestPicture picture(600, 300, 3, 8);
         test::WriteTiff(File("picture.tif"), picture);
         SourceOpenImage(File("picture.tif"), false);
@@ -128,15 +128,15 @@ TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.sourceGamma << " " << c.getsGamma);
         ASSERT_TRUE(SourceOpenImage(File("deep.tif"), false));
-        gCurrentImage.info.gamma = c.sourceGamma;
-        gGeneralSettings.generalGammaForHDR = c.getsGamma;
+        WritableCurrentImage().info.gamma = c.sourceGamma;
+        WritableGeneralSettings().generalGammaForHDR = c.getsGamma;
         gFrameList.assign(1, WholeFrame(deep));
         CurrentFrame().bitsPerChannel = 16;
         CurrentFrame().hdrOutput = 1;
         for (const OutputType type : {OutputType::Tiff, OutputType::Jpeg}) {
             const bool isJpeg = type == OutputType::Jpeg;
             if (isJpeg && !HasJpeg12()) continue;
-            gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+            WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(type);
             const SaveSummary summary = SaveImage();
             ASSERT_EQ(summary.paths.size(), 1);
 
@@ -180,7 +180,7 @@ TEST_F(SaveFramesTest, StoresTheInfraredChannelOfUnprocessedScans) {
 }
 
 TEST_F(SaveFramesTest, GoesOnCountingInTheNextBatch) {
-    gGeneralSettings.saveFileResetFileExtID = 0;
+    WritableGeneralSettings().saveFileResetFileExtID = 0;
     const SaveSummary first = SaveImage();
     const SaveSummary second = SaveImage();
     ASSERT_EQ(second.paths.size(), 3);
@@ -207,7 +207,7 @@ TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
         return high - low;
     };
     EXPECT_EQ(findRange(), 59);
-    gGeneralSettings.autoWithADF = 1;
+    WritableGeneralSettings().autoWithADF = 1;
     EXPECT_GT(findRange(), 200);
     EXPECT_EQ(gFrameList.front().toneBlocks[kRedTone].shadowPoint, 0) << "the person's frame";
 }
@@ -273,7 +273,7 @@ TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
 }
 
 TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     gFrameList.front() = WholeFrame(TestPicture(600, 300, 3, 8));
     std::filesystem::resize_file(File("picture.tif"), 300'000);  // of 540,000 bytes
     EXPECT_EQ(SaveImage().failures, 1);
@@ -283,7 +283,7 @@ TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
 }
 
 TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     EXPECT_TRUE(CheckOutputBeforeBatch());
     ASSERT_EQ(SaveImage().paths, std::vector{File("out/Holiday.tif")});
     m_alerts.answer = 1;  // Cancel
@@ -295,8 +295,8 @@ TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
 }
 
 TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
-    gGeneralSettings.saveFileBatch = 0;
-    gGeneralSettings.saveFileFileFormat = static_cast<uint8_t>(OutputType::Dcs);
+    WritableGeneralSettings().saveFileBatch = 0;
+    WritableGeneralSettings().saveFileFileFormat = static_cast<uint8_t>(OutputType::Dcs);
     SaveOutputOptions(gPreferenceFile, DcsOptions{.isMultiFile = 1});
     WriteOutputLocation(File("out/Holiday.eps"));
     EXPECT_TRUE(CheckOutputBeforeBatch());
@@ -308,7 +308,7 @@ TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
 }
 
 TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     // The same file by another way.
     std::filesystem::create_directory_symlink(m_home.Folder().Path(), File("link"));
     WriteOutputLocation(File("link/picture.tif"));
@@ -337,14 +337,14 @@ TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
     test::WriteTaggedPicture(File("paths.tif"), tags, 600, 300);
     ASSERT_TRUE(SourceOpenImage(File("paths.tif"), false));
 
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     FrameSettings& frame = CurrentFrame();
     frame = WholeFrame(TestPicture(600, 300, 1, 8));
     frame.frameRect.width = 1.5;
     frame.unrotatedRect = frame.frameRect;
     frame.rotation = 1;
     for (const OutputType type : {OutputType::Tiff, OutputType::Jpeg}) {
-        gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+        WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(type);
         const SaveSummary summary = SaveImage();
         ASSERT_EQ(summary.paths.size(), 1);
         const auto reader = OpenImageFile(summary.paths[0]);
@@ -385,17 +385,18 @@ TEST_F(SaveFramesTest, TakesOverTheExifTagsOfPhotoshopPictures) {
     test::WriteTaggedPicture(File("camera.thm"), others, 16, 12);
     ASSERT_TRUE(SourceOpenImage(File("camera.psd"), false));
 
-    gGeneralSettings.saveFileBatch = 0;
-    gGeneralSettings.cmsEmbedProfile = 0;
-    gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
+    WritableGeneralSettings().saveFileBatch = 0;
+    WritableGeneralSettings().cmsEmbedProfile = 0;
+    WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
     CurrentFrame() = WholeFrame(TestPicture(60, 30, 3, 8));
-    gGeneralSettings.cmsInputToInternal = kPlainInput;
-    StoreText(gGeneralSettings.cmsProfileInternal, InstallStandardProfile(StandardSpace::kSrgb));
-    StoreText(gGeneralSettings.cmsProfilePrinter, GetDefaultWorkingProfilePath());
+    WritableGeneralSettings().cmsInputToInternal = kPlainInput;
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              InstallStandardProfile(StandardSpace::kSrgb));
+    StoreText(WritableGeneralSettings().cmsProfilePrinter, GetDefaultWorkingProfilePath());
     // Without a profile, the mark is all that tells of the colours.
     for (const auto& [mode, space] :
          {std::pair{kRgbOutput, kSrgb}, std::pair{kProfileOutput, kOtherColors}}) {
-        gGeneralSettings.cmsInternalToOutput = mode;
+        WritableGeneralSettings().cmsInternalToOutput = mode;
         const SaveSummary summary = SaveImage();
         ASSERT_EQ(summary.paths.size(), 1) << m_alerts.texts.at(0);
         TiffDirectory written;
@@ -433,7 +434,7 @@ TEST_F(SaveFramesTest, EpsFilesShowWhatTiffFilesShow) {
     const std::string profile = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
     if (std::system("command -v gs convert >/dev/null") != 0 || !GetFileStatus(profile))
         GTEST_SKIP() << "Ghostscript, its CMYK profile or ImageMagick isn't there";
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     gFrameList.resize(1);
     FrameSettings& frame = CurrentFrame();
     frame.frameRect = {0.3, 0.2, 1.1, 0.6};
@@ -452,11 +453,11 @@ TEST_F(SaveFramesTest, EpsFilesShowWhatTiffFilesShow) {
             frame.imageKind = c.kind;
             frame.rotation = 1;
             frame.fineRotation = angle;
-            gGeneralSettings.cmsInternalToOutput = static_cast<uint16_t>(c.outputMode);
-            StoreText(gGeneralSettings.cmsProfilePrinter, profile);
-            StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+            WritableGeneralSettings().cmsInternalToOutput = static_cast<uint16_t>(c.outputMode);
+            StoreText(WritableGeneralSettings().cmsProfilePrinter, profile);
+            StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
             for (const OutputType type : {OutputType::Tiff, OutputType::Epsf}) {
-                gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(type);
+                WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(type);
                 ASSERT_TRUE(SaveImage().IsComplete()) << m_alerts.texts.at(0);
             }
             const std::string tiff =
@@ -482,13 +483,13 @@ TEST_F(SaveFramesTest, EpsFilesShowWhatTiffFilesShow) {
 TEST_F(SaveFramesTest, SeparatesByTables) {
     const std::string profile = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
     if (!GetFileStatus(profile)) GTEST_SKIP() << "no CMYK profile is installed";
-    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
-    gGeneralSettings.cmsInternalToOutput = kProofOutput;
-    gGeneralSettings.generalColourModelRGBModel = 0;
-    gGeneralSettings.saveFileBatch = 0;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
+    WritableGeneralSettings().cmsInternalToOutput = kProofOutput;
+    WritableGeneralSettings().generalColourModelRGBModel = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     // Without a table there is no image, not another one.
     EXPECT_EQ(SaveImage().failures, 1);
-    StoreText(gGeneralSettings.cmsPlugPlayCMYK, "default_cmyk.icc");
+    StoreText(WritableGeneralSettings().cmsPlugPlayCMYK, "default_cmyk.icc");
     ASSERT_TRUE(SaveImage().IsComplete());
     const auto reader = OpenImageFile(File("out/Holiday.tif"));
     reader->AllowCmyk();

@@ -105,14 +105,14 @@ TEST(ColorTransformSet, FollowsSettingsAndFiles) {
     ASSERT_TRUE(SaveFileAtomically(folder.File("working.icc"), display));
     ASSERT_TRUE(SaveFileAtomically(folder.File("input.icc"), display));
 
-    gGeneralSettings = {};
+    WritableGeneralSettings() = {};
     EXPECT_EQ(SetupColorTransforms(), kColorOk);
     ASSERT_TRUE(CurrentColorTransforms());
     EXPECT_FALSE(CurrentColorTransforms()->workingToLab);
     EXPECT_FALSE(IsInputTransformActive(false));
 
-    StoreText(gGeneralSettings.cmsProfileInternal, folder.File("working.icc"));
-    StoreText(gGeneralSettings.cmsProfileScanR, folder.File("input.icc"));
+    StoreText(WritableGeneralSettings().cmsProfileInternal, folder.File("working.icc"));
+    StoreText(WritableGeneralSettings().cmsProfileScanR, folder.File("input.icc"));
     EXPECT_EQ(SetupColorTransforms(), kColorOk);
     const auto first = CurrentColorTransforms();
     EXPECT_TRUE(first->workingToLab);
@@ -129,15 +129,15 @@ TEST(ColorTransformSet, FollowsSettingsAndFiles) {
     EXPECT_NE(CurrentColorTransforms(), first) << "the file has";
 
     // What doesn't need the missing profile goes on.
-    StoreText(gGeneralSettings.cmsProfileScanT, folder.File("missing.icc"));
-    StoreText(gGeneralSettings.cmsProfilePrinter, folder.File("working.icc"));
+    StoreText(WritableGeneralSettings().cmsProfileScanT, folder.File("missing.icc"));
+    StoreText(WritableGeneralSettings().cmsProfilePrinter, folder.File("working.icc"));
     for (int call = 0; call < 2; ++call) {
         EXPECT_EQ(SetupColorTransforms(), kProfileNotOpened);
         EXPECT_TRUE(IsInputTransformActive(false));
         EXPECT_FALSE(IsInputTransformActive(true));
         EXPECT_TRUE(CurrentColorTransforms()->workingToOutput);
     }
-    gGeneralSettings = {};
+    WritableGeneralSettings() = {};
 }
 
 TEST(ColorTransformSet, GreyBecomesThreeEqualChannels) {

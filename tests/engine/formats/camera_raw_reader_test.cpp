@@ -96,9 +96,9 @@ TEST_F(CameraRawReaderTest, LeavesNoCopyOfWhatWasStoppedOrIsCut) {
 
 TEST_F(CameraRawReaderTest, SaysThatTheCacheHasNoRoom) {
     const auto reader = OpenImageFile(WriteRaw("a.dng"));
-    gGeneralSettings.specialMaxCacheSize = 0;
+    WritableGeneralSettings().specialMaxCacheSize = 0;
     EXPECT_EQ(reader->ReadImageInfo(nullptr), kReadDiskFull);
-    gGeneralSettings = {};
+    WritableGeneralSettings() = {};
     EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
 }
 

@@ -153,14 +153,14 @@ TEST(MaskShade, DarkensOnlyOutside) {
 
 TEST_F(SelectionMaskTest, SnapshotGoesBackAndForth) {
     CurrentFrame().usmIntensity = 1;
-    gMasterToneRecord.contrast = 1;
-    gChannelSelection = 2;
-    gTonePointLocks[3] = 1;
+    WritableMasterToneRecord().contrast = 1;
+    SelectChannels(2);
+    WritableTonePointLocks()[3] = 1;
     SaveFrameSnapshot();
     CurrentFrame().usmIntensity = 5;
-    gMasterToneRecord.contrast = 5;
-    gChannelSelection = 14;
-    gTonePointLocks[3] = 0;
+    WritableMasterToneRecord().contrast = 5;
+    SelectChannels(14);
+    WritableTonePointLocks()[3] = 0;
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().usmIntensity, 1);
     EXPECT_EQ(FrameSnapshot().usmIntensity, 5);

@@ -103,10 +103,10 @@ TEST_F(ViewRecords, KeepsDialogPositions) {
     StoreDialogPosition(100, {1, 1});
     EXPECT_TRUE(SaveDialogPositions(m_store));
     EXPECT_EQ(Stored("DPOS", 16000).size(), 800u);
-    gDialogPositions = {};
+    WritableDialogPositions() = {};
     EXPECT_TRUE(LoadDialogPositions(m_store));
     EXPECT_EQ(gDialogPositions[5], (POINT{10, -20}));
-    gDialogPositions = {};
+    WritableDialogPositions() = {};
 }
 
 TEST_F(ViewRecords, RefusesPreviewParametersOfOtherVersions) {

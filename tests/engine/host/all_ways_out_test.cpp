@@ -127,14 +127,15 @@ class AllWaysOutTest : public test::DeliveryTest {
 
     // What a person does in the main window.
     static void SetUp(const Case& test) {
-        GeneralSettings& settings = gGeneralSettings;
+        GeneralSettings& settings = WritableGeneralSettings();
         settings.internalNegative = test.isNegative;
         settings.cmsInputToInternal = kEmbeddedInput;
         settings.generalSizeSoftMask = 0.05;
         StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
         LoadWorkingSpaceFromProfile(settings);
-        gGreyConversionSettings.mode = kTwelveColorGrey;
-        for (size_t i = 0; i < 72; i += 7) gGreyConversionSettings.twelveColorTable[i] = 50;
+        WritableGreyConversionSettings().mode = kTwelveColorGrey;
+        for (size_t i = 0; i < 72; i += 7)
+            WritableGreyConversionSettings().twelveColorTable[i] = 50;
         PrepareGreyConversion();
 
         FrameSettings& frame = CurrentFrame();
@@ -234,10 +235,10 @@ class AllWaysOutTest : public test::DeliveryTest {
         job.entries = stored->entries;
 
         const LentSession otherWork;
-        gGeneralSettings.internalNegative ^= 1;
-        gGeneralSettings.specialColourFilter = 1;
-        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
-        gGreyConversionSettings = {};
+        WritableGeneralSettings().internalNegative ^= 1;
+        WritableGeneralSettings().specialColourFilter = 1;
+        std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
+        WritableGreyConversionSettings() = {};
         PrepareGreyConversion();
         gRawDevelopEngine.settings.exposure = 0.7;
         CurrentFrame() = {};
@@ -363,7 +364,7 @@ TEST_F(AllWaysOutTest, GiveTheSamePixels) {
             expected = Process(frame);
             ExpectSame(RunAsJob(), expected, "job");
             // Both frames of a batch are the same.
-            gGeneralSettings.saveFileBatch = 1;
+            WritableGeneralSettings().saveFileBatch = 1;
             gFrameList.push_back(frame);
         };
         ASSERT_EQ(PrepareDelivery({picture, {}, {}}), "");

@@ -49,7 +49,7 @@ class HostStepsTest : public test::DeliveryTest {
  protected:
     ~HostStepsTest() override {
         std::free(m_data);
-        gGeneralSettings = {};
+        WritableGeneralSettings() = {};
     }
 
     int16_t Call(int16_t step) {
@@ -68,7 +68,7 @@ class HostStepsTest : public test::DeliveryTest {
     void PrepareBatch(const TestPicture& picture) {
         ASSERT_EQ(PrepareDelivery(MakeOrder(picture)), "");
         m_person.work = [] {
-            gGeneralSettings.saveFileBatch = gGeneralSettings.generalReopenQM = 1;
+            WritableGeneralSettings().saveFileBatch = WritableGeneralSettings().generalReopenQM = 1;
             gFrameList = {CurrentFrame(), CurrentFrame(), CurrentFrame()};
             return true;
         };
@@ -191,7 +191,7 @@ TEST_F(HostStepsTest, ShowsTheWindowAgainWhenItsImageIsStoppedAtOnce) {
     std::optional<test::Canceller> canceller;
     m_person.work = [&] {
         canceller.reset();
-        gGeneralSettings.generalReopenQM = 1;
+        WritableGeneralSettings().generalReopenQM = 1;
         uint8_t& optimises = CurrentFrame().contrastOptimisationOn;
         EXPECT_EQ(optimises, m_person.windows - 1) << "the work is kept";
         optimises = m_person.windows == 1;
@@ -230,8 +230,8 @@ TEST_F(HostStepsTest, DeliversABatchOfFramesOneByOne) {
     // Begins as a person does: with a picture that was used last.
     ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(300, 200, 3, 8))), "");
     m_person.work = [] {
-        gGeneralSettings.saveFileBatch = 1;
-        gGeneralSettings.generalReopenQM = 0;
+        WritableGeneralSettings().saveFileBatch = 1;
+        WritableGeneralSettings().generalReopenQM = 0;
         gFrameList = {CurrentFrame(), CurrentFrame(), CurrentFrame()};
         int width = 0;
         for (FrameSettings& frame : gFrameList) frame.frameRect = {0, 0, ++width / 3.0, 0.5};
@@ -258,7 +258,7 @@ TEST_F(HostStepsTest, LeavesTheFramesOfABatchWhereTheyWerePut) {
     scene.DrawPicture({22, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
     ASSERT_EQ(PrepareDelivery(MakeOrder(test::MakePicture(scene.Scan()))), "");
     m_person.work = [] {
-        gGeneralSettings.saveFileBatch = gGeneralSettings.autoFrameWithADF = 1;
+        WritableGeneralSettings().saveFileBatch = WritableGeneralSettings().autoFrameWithADF = 1;
         gFrameList = {CurrentFrame(), CurrentFrame()};
         for (FrameSettings& frame : gFrameList) frame.frameRect = {0.1, 0.1, 0.5, 0.5};
         return true;
@@ -275,7 +275,7 @@ TEST_F(HostStepsTest, LeavesTheFramesOfABatchWhereTheyWerePut) {
 TEST_F(HostStepsTest, GivesABatchUpWhenTheHostIsDone) {
     ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(30, 20, 3, 8))), "");
     m_person.work = [] {
-        gGeneralSettings.saveFileBatch = 1;
+        WritableGeneralSettings().saveFileBatch = 1;
         gFrameList = {CurrentFrame(), CurrentFrame()};
         return true;
     };
@@ -356,7 +356,7 @@ TEST_F(HostStepsTest, TellsWhenTheSessionCantBeSaved) {
     // The store has other frames than those that the person wants.
     m_person.work = [] {
         gFrameList.resize(1001, CurrentFrame());
-        return gGeneralSettings.saveFileBatch = 1;
+        return WritableGeneralSettings().saveFileBatch = 1;
     };
     EXPECT_EQ(Call(kStartStep), kHostStopped);
     EXPECT_EQ(m_record.acquireAgain, 0);

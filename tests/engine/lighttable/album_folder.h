@@ -19,11 +19,11 @@ namespace qm::test {
 class AlbumFolders : public testing::Test {
  protected:
     AlbumFolders() {
-        StoreText(gGeneralSettings.specialAlbumFolder, Temp().File("base"));
+        StoreText(WritableGeneralSettings().specialAlbumFolder, Temp().File("base"));
         SetCurrentAlbumName("");
     }
     ~AlbumFolders() override {
-        StoreText(gGeneralSettings.specialAlbumFolder, "");
+        StoreText(WritableGeneralSettings().specialAlbumFolder, "");
         SetCurrentAlbumName("");
     }
 

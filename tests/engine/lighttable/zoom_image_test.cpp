@@ -27,9 +27,9 @@ bool GoOn(double) { return true; }
 class AlbumBase {
  public:
     explicit AlbumBase(const std::string& folder) {
-        StoreText(gGeneralSettings.specialAlbumFolder, folder);
+        StoreText(WritableGeneralSettings().specialAlbumFolder, folder);
     }
-    ~AlbumBase() { StoreText(gGeneralSettings.specialAlbumFolder, ""); }
+    ~AlbumBase() { StoreText(WritableGeneralSettings().specialAlbumFolder, ""); }
 };
 
 test::TestPicture Gradient(int bits) {

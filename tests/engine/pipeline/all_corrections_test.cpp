@@ -159,8 +159,8 @@ TEST_F(AllCorrectionsTest, WorkTogetherInOneImage) {
     const std::vector<POINT> outline{{10, 5}, {95, 20}, {60, 50}, {90, 95}, {5, 70}};
     ASSERT_TRUE(
         WriteMaskRecord(kMaskType, 128, "drawn", {Region::FromPolygon(outline), {0, 0, 100, 100}}));
-    StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile("working.icc", 2.2f));
-    StoreText(gGeneralSettings.cmsProfilePrinter, SaveProfile("output.icc", 1.8f));
+    StoreText(WritableGeneralSettings().cmsProfileInternal, SaveProfile("working.icc", 2.2f));
+    StoreText(WritableGeneralSettings().cmsProfilePrinter, SaveProfile("output.icc", 1.8f));
     const struct {
         const char* name;
         int pictureBits;
@@ -176,7 +176,7 @@ TEST_F(AllCorrectionsTest, WorkTogetherInOneImage) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        gGeneralSettings.cmsInternalToOutput = c.colors;
+        WritableGeneralSettings().cmsInternalToOutput = c.colors;
         TestPicture picture = MakeColorfulPicture(c.pictureBits);
         picture.profile = BuildRgbProfile("camera", {.gamma = 2.6f}).Serialize();
         FrameSettings frame = Open(picture);
@@ -230,7 +230,7 @@ TEST_F(AllCorrectionsTest, MasksStayOnWhatTheyWereDrawnOn) {
     for (size_t i = 0; i < picture.samples.size(); i += 3) picture.samples[i] = 200;
     ASSERT_TRUE(
         WriteMaskRecord(kMaskType, 128, "drawn", {Region(RECT{20, 10, 50, 30}), {0, 0, 100, 50}}));
-    gGeneralSettings.generalSizeSoftMask = 0.021;  // 6 pixels of the picture
+    WritableGeneralSettings().generalSizeSoftMask = 0.021;  // 6 pixels of the picture
     const FrameSettings whole = Open(picture);
 
     const DoubleRect part{0.125, 0.0625, 0.75, 0.375};  // from pixel (37.5, 18.75) on
@@ -277,9 +277,9 @@ TEST_F(AllCorrectionsTest, MasksStayOnWhatTheyWereDrawnOn) {
 TEST_F(AllCorrectionsTest, CalibratedDevicesHaveTheSameColorsAtAllDepths) {
     const std::string file = *GetProductDataFolder() + "device.itp";
     ASSERT_TRUE(SaveFileAtomically(file, test::MakeItpFile(std::endian::little, 2)));
-    StoreText(gGeneralSettings.cmsIndividualProfile, "device");
+    StoreText(WritableGeneralSettings().cmsIndividualProfile, "device");
     const auto produce = [&](const FrameSettings& frame, InputColorMode mode) {
-        gGeneralSettings.cmsInputToInternal = mode;
+        WritableGeneralSettings().cmsInputToInternal = mode;
         TestPicture image = Produce(MakeImageJob(frame, ImagePurpose::Output), 100);
         const int step = image.bits == 16 ? 257 : 1;
         return std::array{image.At(9, 9, 0) / step, image.At(9, 9, 1) / step,
@@ -298,13 +298,13 @@ TEST_F(AllCorrectionsTest, CalibratedDevicesHaveTheSameColorsAtAllDepths) {
         EXPECT_NEAR(green, 200, 2);
         EXPECT_NEAR(blue, 50, 2);
 
-        gGeneralSettings.internalNegative = 1;
+        WritableGeneralSettings().internalNegative = 1;
         EXPECT_EQ(produce(frame, kCalibratedInput), produce(frame, kPlainInput)) << "negative";
-        gGeneralSettings.internalNegative = 0;
-        StoreText(gGeneralSettings.cmsIndividualProfile, "gone");
-        gGeneralSettings.cmsInputToInternal = kCalibratedInput;
+        WritableGeneralSettings().internalNegative = 0;
+        StoreText(WritableGeneralSettings().cmsIndividualProfile, "gone");
+        WritableGeneralSettings().cmsInputToInternal = kCalibratedInput;
         EXPECT_NE(FindOutputObstacle(MakeImageJob(frame, ImagePurpose::Output)), "");
-        StoreText(gGeneralSettings.cmsIndividualProfile, "device");
+        StoreText(WritableGeneralSettings().cmsIndividualProfile, "device");
     }
 }
 

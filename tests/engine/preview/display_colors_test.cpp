@@ -13,19 +13,19 @@ namespace {
 TEST(DisplayColors, AreConvertedUnlessThePersonWantsNone) {
     const test::DataHome home;
     const GeneralSettings saved = gGeneralSettings;
-    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
     const COLORREF working = RGB(160, 180, 90);
-    gGeneralSettings.cmsInternalToMonitor = 0;
+    WritableGeneralSettings().cmsInternalToMonitor = 0;
     EXPECT_EQ(ToDisplayColor(working), working);
     for (const uint8_t mode : {1, 2}) {  // by ICM, automatic
-        gGeneralSettings.cmsInternalToMonitor = mode;
+        WritableGeneralSettings().cmsInternalToMonitor = mode;
         const COLORREF shown = ToDisplayColor(working);
         // worked out by hand from the primaries of both spaces
         EXPECT_NEAR(GetRValue(shown), 152, 2) << int(mode);
         EXPECT_NEAR(GetGValue(shown), 181, 2) << int(mode);
         EXPECT_NEAR(GetBValue(shown), 83, 2) << int(mode);
     }
-    gGeneralSettings = saved;
+    WritableGeneralSettings() = saved;
 }
 
 }  // namespace

@@ -51,11 +51,11 @@ class FilmBaseTest : public testing::Test {
     }
     void Show(int bits) {
         const std::string path = Write("negative.tif", bits);
-        gGeneralSettings.internalNegative = 1;
-        gGeneralSettings.generalGammaR = 2.2F;
-        gGeneralSettings.generalGamma48Bit = 2.2F;
-        gGeneralSettings.autoAutoFrameInset = 0;
-        std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+        WritableGeneralSettings().internalNegative = 1;
+        WritableGeneralSettings().generalGammaR = 2.2F;
+        WritableGeneralSettings().generalGamma48Bit = 2.2F;
+        WritableGeneralSettings().autoAutoFrameInset = 0;
+        std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
         ASSERT_TRUE(SourceOpenImage(path, true));
         SetPreviewSize({100, 100});
         gFrameList.clear();
@@ -109,7 +109,7 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsMeasuredUntilThePersonSetsIt) {
     UpdatePreview(CurrentFrame());
     EXPECT_GT(gGeneralSettings.filmBasePairs[2], densest + 20);
     const auto chosen = std::to_array<uint8_t>({1, 250, 1, 250, 1, 250, 1, 250});
-    std::ranges::copy(chosen, gGeneralSettings.filmBasePairs);
+    std::ranges::copy(chosen, WritableGeneralSettings().filmBasePairs);
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
     ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
     EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, chosen));

@@ -209,13 +209,13 @@ TEST_F(PreviewTest, ShowsWhatIsWritten) {
         }
         const std::string working = m_home.Folder().File("working.icc");
         SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
-        StoreText(gGeneralSettings.cmsProfileInternal, working);
+        StoreText(WritableGeneralSettings().cmsProfileInternal, working);
         SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
         EXPECT_TRUE(GetAssignedProfileTransform());
         UpdatePreview(CurrentFrame());
         ExpectSameLook(depth + "all corrections and a profile");
 
-        gGeneralSettings = {};
+        WritableGeneralSettings() = {};
         SetAssignedInputProfile({}, ImageProfileKind::kNone);
 
         CurrentFrame() = neutral;
@@ -253,9 +253,9 @@ TEST_F(PreviewTest, ShowsSurroundingsInTheColorsOfFrames) {
             picture.At(i % 100, i / 100, 0) = static_cast<uint16_t>(200 << (bits - 8));
         }
         Open(picture, {100, 50});
-        StoreText(gGeneralSettings.cmsProfileInternal, working);
+        StoreText(WritableGeneralSettings().cmsProfileInternal, working);
         SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
-        gGeneralSettings.generalPreviewLight = static_cast<int16_t>(PreviewLight::kOff);
+        WritableGeneralSettings().generalPreviewLight = static_cast<int16_t>(PreviewLight::kOff);
         CurrentFrame().frameRect.width /= 2;
         CurrentFrame().unrotatedRect = CurrentFrame().frameRect;
         ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
@@ -266,7 +266,7 @@ TEST_F(PreviewTest, ShowsSurroundingsInTheColorsOfFrames) {
         UpdatePreview(CurrentFrame(), FrameLook::kPlain);
         EXPECT_EQ(ColorOf(shown, 10, 25), ColorOf(shown, 90, 25)) << bits;
         SetAssignedInputProfile({}, ImageProfileKind::kNone);
-        gGeneralSettings = {};
+        WritableGeneralSettings() = {};
     }
 }
 
@@ -275,21 +275,21 @@ TEST_F(PreviewTest, ShowsNegativesFiltersAndRawDataAsTheyAreWritten) {
         const char* name;
         Change change;
     } cases[] = {
-        {"negative", [](FrameSettings&) { gGeneralSettings.internalNegative = 1; }},
+        {"negative", [](FrameSettings&) { WritableGeneralSettings().internalNegative = 1; }},
         {"grey negative",
          [](FrameSettings& frame) {
-             gGeneralSettings.internalNegative = 1;
+             WritableGeneralSettings().internalNegative = 1;
              frame.imageKind = 0;
          }},
         {"grey through a green filter",
          [](FrameSettings& frame) {
-             gGeneralSettings.specialColourFilter = 2;
+             WritableGeneralSettings().specialColourFilter = 2;
              frame.imageKind = 0;
              frame.bitsPerChannel = 16;
          }},
         {"line art through a blue filter",
          [](FrameSettings& frame) {
-             gGeneralSettings.specialColourFilter = 3;
+             WritableGeneralSettings().specialColourFilter = 3;
              frame.imageKind = 0;
              frame.bitsPerChannel = 1;
          }},
@@ -299,11 +299,11 @@ TEST_F(PreviewTest, ShowsNegativesFiltersAndRawDataAsTheyAreWritten) {
              frame.bitsPerChannel = 16;
              frame.hdrOutput = 1;
          }},
-        {"other gamma", [](FrameSettings&) { gGeneralSettings.generalGammaR = 1.8; }},
+        {"other gamma", [](FrameSettings&) { WritableGeneralSettings().generalGammaR = 1.8; }},
     };
     for (const int bits : {8, 16}) {
         for (const auto& c : cases) {
-            gGeneralSettings = {};
+            WritableGeneralSettings() = {};
             Open(MakePatches(bits), {200, 200});
             Corrections().front().change(CurrentFrame());
             c.change(CurrentFrame());
@@ -342,7 +342,7 @@ TEST_F(PreviewTest, ShowsSharpeningWherePixelsAreThoseOfTheOutput) {
     // Where dust is removed, here in a place too small to be seen, sharpening comes behind colours.
     ASSERT_TRUE(
         WriteMaskRecord(kMaskType, 128, "speck", {Region(RECT{0, 0, 1, 1}), {0, 0, 9999, 9999}}));
-    gGeneralSettings.internalDSCExpertModeOn = 1;
+    WritableGeneralSettings().internalDSCExpertModeOn = 1;
     frame.dustMode = kVisibleDust;
     ResetFrameDustSets(frame, false);
     StoreText(frame.dustSets[0].maskName, "speck");
@@ -373,7 +373,7 @@ TEST_F(PreviewTest, ShowsTheGrainThatLabImagesKeep) {
     frame.grainThreshold = 50;
     frame.grainIntensity = 100;
     EXPECT_NE(show(SharpenMode::Grain), show(SharpenMode::NoFilter));
-    gGeneralSettings.cmsInternalToOutput = kLabOutput;
+    WritableGeneralSettings().cmsInternalToOutput = kLabOutput;
     EXPECT_EQ(show(SharpenMode::Grain), show(SharpenMode::NoFilter));
 }
 
@@ -453,7 +453,7 @@ TEST_F(PreviewTest, PlacesMasksAndFramesWhereTheFinalImageHasThem) {
     for (size_t i = 0; i < grey.samples.size(); i += 3) grey.samples[i] = 180;
     Open(grey, {150, 150});
     // The mask is the right half of the picture, the frame its lower right quarter and a bit more.
-    gGeneralSettings.generalSizeSoftMask = 0;
+    WritableGeneralSettings().generalSizeSoftMask = 0;
     WriteMaskRecord(kMaskType, 200, "half", {Region(RECT{50, 0, 100, 100}), {0, 0, 100, 100}});
     FrameSettings& frame = CurrentFrame();
     frame.frameRect = frame.unrotatedRect = {0.4, 0.5, 0.6, 0.5};
@@ -463,7 +463,7 @@ TEST_F(PreviewTest, PlacesMasksAndFramesWhereTheFinalImageHasThem) {
     layer.form = kSixColors;
     std::copy_n("half", 5, layer.maskName.begin());
     layer.sixColorTable.fill(60);
-    gGeneralSettings.generalPreviewLight = 2;
+    WritableGeneralSettings().generalPreviewLight = 2;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
 
     const RowBlock image = MakeFinalImage();
@@ -480,7 +480,7 @@ TEST_F(PreviewTest, CorrectsTurnedFramesAndLaysTheCurrentOneOnTop) {
     TestPicture grey(300, 300, 3, 8);
     for (uint16_t& sample : grey.samples) sample = 100;
     Open(grey, {300, 300});
-    gGeneralSettings.generalPreviewLight = 2;
+    WritableGeneralSettings().generalPreviewLight = 2;
     FrameSettings bright = CurrentFrame();
     for (ToneChannelBlock& block : bright.toneBlocks)
         block.minimumOutput = block.maximumOutput = 200;
@@ -615,7 +615,7 @@ TEST_F(PreviewTest, KeepsCopiesForTheirPicturesAlone) {
 TEST_F(PreviewTest, CanBeLeftWhileItIsRead) {
     TestPicture picture(100, 400, 3, 8);
     Open(picture, {100, 400});
-    gGeneralSettings.generalPreviewLight = 2;
+    WritableGeneralSettings().generalPreviewLight = 2;
     gFrameList.front().frameRect = {0, 0, 0.01, 0.01};
     int questions = 0;
     EXPECT_EQ(RebuildPreview({[&] { return ++questions == 3; }}), PreviewResult::kInterrupted);
@@ -687,26 +687,28 @@ TEST_F(PreviewTest, MeasuresWhatLiesUnderThePointer) {
 TEST_F(PreviewTest, MeasuresInvertedNegativeAndFilteredFrames) {
     const std::vector<Correction> cases{
         {"inverted", [](FrameSettings& frame) { frame.invert = 1; }},
-        {"negative", [](FrameSettings&) { gGeneralSettings.internalNegative = 1; }},
+        {"negative", [](FrameSettings&) { WritableGeneralSettings().internalNegative = 1; }},
         {"inverted negative",
-         [](FrameSettings& frame) { frame.invert = gGeneralSettings.internalNegative = 1; }},
-        {"other gamma", [](FrameSettings&) { gGeneralSettings.generalGammaR = 1.8; }},
+         [](FrameSettings& frame) {
+             frame.invert = WritableGeneralSettings().internalNegative = 1;
+         }},
+        {"other gamma", [](FrameSettings&) { WritableGeneralSettings().generalGammaR = 1.8; }},
         {"grey", [](FrameSettings& frame) { frame.imageKind = 0; }},
         {"through a red filter",
          [](FrameSettings& frame) {
              frame.imageKind = 0;
-             gGeneralSettings.specialColourFilter = 1;
+             WritableGeneralSettings().specialColourFilter = 1;
          }},
         {"inverted, through a blue filter",
          [](FrameSettings& frame) {
              frame.imageKind = 0;
              frame.invert = 1;
-             gGeneralSettings.specialColourFilter = 3;
+             WritableGeneralSettings().specialColourFilter = 3;
          }},
         {"calibrated",
          [](FrameSettings&) {
-             gGeneralSettings.cmsInputToInternal = kCalibratedInput;
-             StoreText(gGeneralSettings.cmsIndividualProfile, "device");
+             WritableGeneralSettings().cmsInputToInternal = kCalibratedInput;
+             StoreText(WritableGeneralSettings().cmsIndividualProfile, "device");
          }},
         {"inverted line art",
          [](FrameSettings& frame) {
@@ -720,7 +722,7 @@ TEST_F(PreviewTest, MeasuresInvertedNegativeAndFilteredFrames) {
     const GeneralSettings preferences = gGeneralSettings;
     for (const int bits : {8, 16}) {
         for (const Correction& test : cases) {
-            gGeneralSettings = preferences;
+            WritableGeneralSettings() = preferences;
             Open(MakePatches(bits), {200, 200});
             CurrentFrame().toneBlocks[kRedTone].shadowPoint = 12;
             test.change(CurrentFrame());
@@ -788,9 +790,11 @@ TEST_F(PreviewTest, ShowsChannelsAloneAndWhatTheOutputProfileDoes) {
         SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
         return path;
     };
-    gGeneralSettings.cmsInternalToOutput = 2;
-    StoreText(gGeneralSettings.cmsProfileInternal, save("wide.icc", StandardSpace::kWideRgb));
-    StoreText(gGeneralSettings.cmsProfilePrinter, save("narrow.icc", StandardSpace::kSrgb));
+    WritableGeneralSettings().cmsInternalToOutput = 2;
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              save("wide.icc", StandardSpace::kWideRgb));
+    StoreText(WritableGeneralSettings().cmsProfilePrinter,
+              save("narrow.icc", StandardSpace::kSrgb));
     // Strong green lies outside the narrow space and comes back weaker.
     SetPreviewColors({.simulatesOutput = true});
     EXPECT_GT(color()[0], 60);
@@ -804,7 +808,7 @@ TEST_F(PreviewTest, QuietensCameraRawPicturesInTheBackground) {
         picture.samples[i] = static_cast<uint16_t>(20000 + i * i % 7919);
     }
     Open(picture, {200, 150});
-    gCurrentImage.isCameraRaw = true;
+    WritableCurrentImage().isCameraRaw = true;
     FrameSettings& frame = CurrentFrame();
     frame.colorNoiseReduction = 60;
     frame.luminanceSmoothing = 40;

@@ -48,8 +48,8 @@ RawFileIdentity MakeCamera(const char* make, const char* model) {
 
 class DevelopEngineTest : public testing::Test {
  protected:
-    DevelopEngineTest() { EXPECT_TRUE(parseCameraProfile(kTwoLights, gCameraProfiles)); }
-    ~DevelopEngineTest() override { gCameraProfiles.clear(); }
+    DevelopEngineTest() { EXPECT_TRUE(parseCameraProfile(kTwoLights, WritableCameraProfiles())); }
+    ~DevelopEngineTest() override { WritableCameraProfiles().clear(); }
     test::DataHome m_home;
 };
 

@@ -8,14 +8,14 @@ namespace qm {
 namespace {
 
 TEST(GreyConversion, TheSessionHasTheOnePreparedLast) {
-    gGreyConversionSettings = {};
+    WritableGreyConversionSettings() = {};
     PrepareGreyConversion();
     EXPECT_FALSE(IsGreyConversionActive());
-    gGreyConversionSettings.mode = kWeightedGrey;
+    WritableGreyConversionSettings().mode = kWeightedGrey;
     EXPECT_FALSE(IsGreyConversionActive());
     PrepareGreyConversion();
     EXPECT_TRUE(IsGreyConversionActive());
-    gGreyConversionSettings = {};
+    WritableGreyConversionSettings() = {};
     PrepareGreyConversion();
 }
 

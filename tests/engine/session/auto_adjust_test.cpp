@@ -36,9 +36,9 @@ class AutoAdjustTest : public testing::Test {
  protected:
     AutoAdjustTest() {
         OpenPreferenceFile();
-        gGeneralSettings.autoAutoFrameInset = 0;
-        gGeneralSettings.autoColourCaseRemove = 100;
-        gGeneralSettings.autoNoColourCaseRemove = 0;
+        WritableGeneralSettings().autoAutoFrameInset = 0;
+        WritableGeneralSettings().autoColourCaseRemove = 100;
+        WritableGeneralSettings().autoNoColourCaseRemove = 0;
         Open(8);
     }
     // Levels 60 to 187 in the left half, which is the frame, the whole range in the right one; blue
@@ -75,7 +75,7 @@ class AutoAdjustTest : public testing::Test {
 TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
     EXPECT_FALSE(ComputeAutoLevels({}));  // no preview yet
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-    gChannelSelection = 1 << kRedTone | 1 << kGreenTone | 1 << kBlueTone;
+    SelectChannels(1 << kRedTone | 1 << kGreenTone | 1 << kBlueTone);
     ASSERT_TRUE(ComputeAutoLevels({}));
     const auto& blocks = CurrentFrame().toneBlocks;
     EXPECT_NEAR(blocks[kRedTone].shadowPoint, 60, 1);
@@ -86,7 +86,7 @@ TEST_F(AutoAdjustTest, MeasuresTheFrameAlone) {
 
 TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-    gGeneralSettings.autoUseACR = 1;
+    WritableGeneralSettings().autoUseACR = 1;
     FrameSettings unseen = CurrentFrame();
     ASSERT_TRUE(ApplyAutoAdjustToImage(unseen));
     ASSERT_TRUE(ComputeAutoLevels({}));
@@ -100,10 +100,10 @@ TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
 }
 
 TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
-    std::ranges::copy(ToneContext().filmBase, gGeneralSettings.filmBasePairs);
+    std::ranges::copy(ToneContext().filmBase, WritableGeneralSettings().filmBasePairs);
     for (const bool isNegative : {false, true}) {
         for (const bool isInverted : {false, true}) {
-            gGeneralSettings.internalNegative = isNegative;
+            WritableGeneralSettings().internalNegative = isNegative;
             CurrentFrame().invert = isInverted;
             ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
             ASSERT_TRUE(ComputeAutoLevels({}));
@@ -128,11 +128,11 @@ TEST_F(AutoAdjustTest, MeasuresGreyAsTheFilterShowsIt) {
                  {"negative", false, true},
                  {"with a profile", false, false, true}};
     LoadGeneralPreferences({});
-    std::ranges::copy(ToneContext().filmBase, gGeneralSettings.filmBasePairs);
-    gGeneralSettings.autoAutoFrameInset = 0;
-    gGeneralSettings.specialColourFilter = 3;
+    std::ranges::copy(ToneContext().filmBase, WritableGeneralSettings().filmBasePairs);
+    WritableGeneralSettings().autoAutoFrameInset = 0;
+    WritableGeneralSettings().specialColourFilter = 3;
     for (const auto& c : cases) {
-        gGeneralSettings.internalNegative = c.isNegative;
+        WritableGeneralSettings().internalNegative = c.isNegative;
         if (c.hasProfile) Open(16, BuildRgbProfile("Linear", {.gamma = 1}).Serialize());
         CurrentFrame().imageKind = 0;
         ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
@@ -155,9 +155,9 @@ TEST_F(AutoAdjustTest, MeasuresFilteredGreyBeforeItIsMatchedToItsProfile) {
     LoadGeneralPreferences({});
     const std::string grey = m_home.Folder().File("grey.icc");
     ASSERT_TRUE(SaveFileAtomically(grey, test::MakeGreyProfile(1)));
-    StoreText(gGeneralSettings.cmsProfileGrey, grey);
-    gGeneralSettings.autoAutoFrameInset = 0;
-    gGeneralSettings.specialColourFilter = 3;
+    StoreText(WritableGeneralSettings().cmsProfileGrey, grey);
+    WritableGeneralSettings().autoAutoFrameInset = 0;
+    WritableGeneralSettings().specialColourFilter = 3;
     Open(8, BuildRgbProfile("Dark", {.gamma = 3}).Serialize());
     CurrentFrame().imageKind = 0;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
@@ -178,7 +178,7 @@ TEST_F(AutoAdjustTest, MeasuresInvertedLineArtUninverted) {
 }
 
 TEST_F(AutoAdjustTest, MeasuresAllColoursWhateverIsLookedAt) {
-    gGeneralSettings.internalAutoSatStrength = 50;
+    WritableGeneralSettings().internalAutoSatStrength = 50;
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     ComputeAutoSaturation(CurrentFrame(), true);
     const std::array<int16_t, 6> expected = CurrentFrame().globalColorValues;
@@ -193,7 +193,7 @@ TEST_F(AutoAdjustTest, CountsThePictureWhileAProofShows) {
     const std::string inks = "/usr/share/color/icc/ghostscript/default_cmyk.icc";
     if (!std::filesystem::exists(inks)) GTEST_SKIP() << "no CMYK profile is installed";
     std::filesystem::copy_file(inks, *CreateProoftorchFolder() + "ISO.icc");
-    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+    StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
     SetupColorTransforms();
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     // With the darkest colours, which no ink prints.
@@ -215,7 +215,7 @@ TEST_F(AutoAdjustTest, CountsThePictureWhileAProofShows) {
 
 TEST_F(AutoAdjustTest, GoesBack) {
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-    gGeneralSettings.autoContrast = 1;
+    WritableGeneralSettings().autoContrast = 1;
     const FrameSettings before = CurrentFrame();
     ASSERT_TRUE(ComputeAutoLevels({}));
     EXPECT_NE(CurrentFrame().toneBlocks, before.toneBlocks);
@@ -225,7 +225,7 @@ TEST_F(AutoAdjustTest, GoesBack) {
     gFrameList.push_back(before);
     CurrentFrame().pictureSaturation = 20;
     CurrentFrame().toneBlocks[kRedTone].contrast = 9;
-    gChannelSelection = 1 << kRedTone;
+    SelectChannels(1 << kRedTone);
     CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
     ChooseSharpenMode(CurrentFrame(), SharpenMode::Descreen);
     StoreText(CurrentFrame().maskName, "Mask.1");

@@ -72,8 +72,8 @@ class CloneSessionTest : public testing::Test {
         test::WriteTiff(path, MakeMap(test.channels, test.bits), kResolution);
         ASSERT_TRUE(SourceOpenImage(path, true));
         const Orientation orientation = ReduceOrientation(test.turned);
-        gFrameSource.preview.orientation = orientation;
-        gFrameSource.preview.visible.reset();
+        WritableFrameSource().preview.orientation = orientation;
+        WritableFrameSource().preview.visible.reset();
         SetPreviewSize(orientation.swapAxes ? SIZE{kHeight, kWidth} : SIZE{kWidth, kHeight});
         gFrameList.clear();
         FrameSettings& frame = CurrentFrame();

@@ -47,7 +47,7 @@ class DustPreviewTest : public test::DeliveryTest {
 };
 
 TEST_F(DustPreviewTest, ShowsWhatTheFileWillHold) {
-    gGeneralSettings.internalDSCExpertModeOn = 1;
+    WritableGeneralSettings().internalDSCExpertModeOn = 1;
     const Region circle = Region(RECT{60, 40, 300, 260});
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Part", {circle, {0, 0, 500, 380}}));
     m_frame.dustSetCount = 2;

@@ -13,7 +13,7 @@ namespace {
 class FilmTones : public testing::Test {
  protected:
     FilmTones() {
-        gCurrentImage.path = "/scans/strip.jpg";
+        WritableCurrentImage().path = "/scans/strip.jpg";
         gFrameList.resize(2);
         gFrameList.back().frameRect = {2, 0, 1, 1};
         SetShadows(10, 20);
@@ -26,7 +26,7 @@ class FilmTones : public testing::Test {
         Shadow(gFrameList.back()) = other;
     }
     static bool Choose(bool isNegative) {
-        gGeneralSettings.internalNegative = isNegative;
+        WritableGeneralSettings().internalNegative = isNegative;
         return SwitchTonesOfFilm();
     }
 };
@@ -50,7 +50,7 @@ TEST_F(FilmTones, BelongToTheirPictureAndFrame) {
     EXPECT_FALSE(Choose(false));
     EXPECT_EQ(Shadow(gFrameList.front()), 60);
     EXPECT_EQ(Shadow(gFrameList.back()), 20);
-    gCurrentImage.path = "/scans/print.jpg";
+    WritableCurrentImage().path = "/scans/print.jpg";
     EXPECT_FALSE(Choose(true));
     EXPECT_EQ(Shadow(gFrameList.back()), 20);
 }
@@ -58,7 +58,7 @@ TEST_F(FilmTones, BelongToTheirPictureAndFrame) {
 // The film also changes without a switch: pictures remember theirs.
 TEST_F(FilmTones, OfThePositiveAreNoneForTheNegative) {
     Choose(true);
-    gGeneralSettings.internalNegative = 0;
+    WritableGeneralSettings().internalNegative = 0;
     SetShadows(10, 20);
     EXPECT_FALSE(Choose(true));
 }

@@ -39,7 +39,7 @@ class FindFramesTest : public testing::Test {
     ~FindFramesTest() override {
         test::EndSession();
         SetPreviewOrientation({});
-        gFrameSource = {};
+        WritableFrameSource() = {};
     }
     void Open(const RowBlock& scan, int dpi, int32_t previewWidth) {
         Open(test::MakePicture(scan), dpi, previewWidth);
@@ -50,7 +50,7 @@ class FindFramesTest : public testing::Test {
         ASSERT_TRUE(SourceOpenImage(path, false));
         SetPreviewSize({previewWidth, previewWidth * picture.height / picture.width});
         ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-        InitFrameSettings(gDefaultFrameSettings, FrameDefaults::kNeutral, gGeneralSettings,
+        InitFrameSettings(WritableDefaultFrameSettings(), FrameDefaults::kNeutral, gGeneralSettings,
                           gFrameSource);
         gFrameList = {gDefaultFrameSettings};
     }
@@ -111,7 +111,7 @@ TEST_F(FindFramesTest, MakesAFrameOfEachPrint) {
         }
     }
 
-    gGeneralSettings.internalFindFrameInset = 10;
+    WritableGeneralSettings().internalFindFrameInset = 10;
     ASSERT_TRUE(FindImageFrames(AnyPictures()));
     EXPECT_NEAR(CurrentFrame().unrotatedRect.width, found.front().unrotatedRect.width * 0.8, 0.01);
 }
@@ -132,7 +132,7 @@ TEST_F(FindFramesTest, FramesStayInsideThePicture) {
     ScanScene scene(150, 120, 100, {245, 245, 245});
     scene.DrawPicture({40, 38, 80, 70, 5}, {20, 20, 20}, {200, 200, 200}, 4);
     Open(scene.Scan(), 100, 400);
-    gGeneralSettings.internalFindFrameInset = -20;
+    WritableGeneralSettings().internalFindFrameInset = -20;
     ASSERT_TRUE(FindImageFrames(AnyPictures()));
     for (const FrameSettings& frame : gFrameList) {
         constexpr double kRounding = 1e-6;
@@ -164,9 +164,9 @@ TEST_F(FindFramesTest, FindsFilmInMoreDetailThanThePreviewHas) {
     const auto frames =
         scene.DrawStrip({130, 30, 230, 35, 1}, 6, {225, 150, 105}, {60, 30, 20}, {200, 130, 90});
     Open(scene.Scan(), 300, 500);
-    gOriginalKind.transparent = true;
+    WritableOriginalKind().transparent = true;
     for (const bool isNegative : {false, true}) {
-        gGeneralSettings.internalNegative = isNegative;
+        WritableGeneralSettings().internalNegative = isNegative;
         ASSERT_TRUE(FindImageFrames(AnyPictures()));
         EXPECT_LT(LargestError(frames), 1);
         // In the order in which they lie on the film.
@@ -184,8 +184,8 @@ TEST_F(FindFramesTest, LooksIntoTheWindowsOfAHolder) {
                               static_cast<int>(x + y));
         }
     Open(scene.Scan(), 150, 500);
-    gCurrentImage.storedScan.deviceFamily = 2;
-    gCurrentImage.storedScan.deviceModel = 8700;
+    WritableCurrentImage().storedScan.deviceFamily = 2;
+    WritableCurrentImage().storedScan.deviceModel = 8700;
     for (const FramePreset& preset : ListFramePresets())
         if (!preset.windows.empty() && preset.isSlide) {
             ASSERT_TRUE(FindImageFrames(preset));
@@ -204,7 +204,7 @@ TEST_F(FindFramesTest, FindsTheSlideOfABatch) {
     ASSERT_TRUE(placed);
     EXPECT_LT(ErrorOf(*placed, slide), 0.5);
     // Batches ask for it, unless the person has placed several frames.
-    gGeneralSettings.autoFrameWithADF = gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().autoFrameWithADF = WritableGeneralSettings().saveFileBatch = 1;
     FrameSettings ofBatch = CurrentFrame();
     EXPECT_TRUE(RunAutoAdjust(ofBatch));
     EXPECT_EQ(ofBatch, *placed);
@@ -227,15 +227,15 @@ TEST_F(FindFramesTest, MeasuresTheFilmOfABatchWithoutItsMount) {
         for (int32_t x = 0; x < scan.width; ++x)
             for (int c = 0; c < 3; ++c)
                 deep.At(x, y, c) = static_cast<uint16_t>(scan.At(x, y, c) * 257);
-    gGeneralSettings.internalNegative = 1;
-    gGeneralSettings.generalGamma48Bit = 2.2F;
+    WritableGeneralSettings().internalNegative = 1;
+    WritableGeneralSettings().generalGamma48Bit = 2.2F;
     Open(deep, 300, 200);
     FrameSettings frame = CurrentFrame();
     PlaceFrame(frame, {0, 0, gCurrentImage.width, gCurrentImage.height});
     MeasureNewFilmBase(frame);
     EXPECT_LT(frame.filmMask[2], 0.1) << "the mount is the darkest";
-    gGeneralSettings.autoFrameWithADF = gGeneralSettings.saveFileBatch = 1;
-    gGeneralSettings.internalFindFrameInset = 3;
+    WritableGeneralSettings().autoFrameWithADF = WritableGeneralSettings().saveFileBatch = 1;
+    WritableGeneralSettings().internalFindFrameInset = 3;
     ASSERT_TRUE(RunAutoAdjust(frame));
     EXPECT_GT(frame.filmMask[2], 0.2);
 }

@@ -25,7 +25,7 @@ class FrameEdits : public testing::Test {
     FrameEdits() {
         EXPECT_TRUE(gSessionFile.Open(folder.File("session.prf")));
         EXPECT_TRUE(gPreferenceFile.Open(folder.File("preferences.prf")));
-        gFrameSource.preview = preview;
+        WritableFrameSource().preview = preview;
         FrameSettings frame;
         StoreText(frame.redEyeName, "Red_Eye.1");
         PlaceFrame(frame, {1, 1, 1, 1});
@@ -88,11 +88,11 @@ TEST_F(FrameEdits, NewFramesKeepThePixelsOfThePicture) {
     FrameSettings defaults;
     defaults.inputResolution = 150;
     defaults.scaleX = defaults.scaleY = 30;
-    gFrameSource.xResolution = 300;
+    WritableFrameSource().xResolution = 300;
     const FrameSettings& frame = AddFrame(frames, defaults, {0, 0, 1, 1});
     EXPECT_EQ(frame.lockPixelDimension, 1);
     EXPECT_EQ(frame.scaleX, 200);
-    gFrameSource = {};
+    WritableFrameSource() = {};
 }
 
 TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {

@@ -36,8 +36,8 @@ class GeneralPreferences : public testing::Test {
     }
     void TearDown() override {
         test::EndSession();
-        gToolPreferences = {};
-        gOriginalKind = {};
+        WritableToolPreferences() = {};
+        WritableOriginalKind() = {};
         gFrameList.clear();
     }
     // Puts one element into the stored document and loads it.
@@ -176,22 +176,22 @@ TEST_F(GeneralPreferences, KeepTheChoiceOfFilesForEachKindOfHost) {
 
 TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     LoadGeneralPreferences(m_context);
-    gGeneralSettings.generalGammaR = 1.8;
-    gGeneralSettings.saveFileBatch = 1;
-    gGeneralSettings.internalNegative = 1;
-    gGeneralSettings.outputWidthLock = 1;
-    gGeneralSettings.specialNegAutoHighlight = 0.00012f;
-    StoreText(gGeneralSettings.specialAlbumFolder, "/albums/");
-    gTonePointLocks[2] = 0;
-    gToolPreferences.colorBalanceGear = 3;
-    gGreyConversionSettings.weights = {0.5, 0.25, 0.25};
+    WritableGeneralSettings().generalGammaR = 1.8;
+    WritableGeneralSettings().saveFileBatch = 1;
+    WritableGeneralSettings().internalNegative = 1;
+    WritableGeneralSettings().outputWidthLock = 1;
+    WritableGeneralSettings().specialNegAutoHighlight = 0.00012f;
+    StoreText(WritableGeneralSettings().specialAlbumFolder, "/albums/");
+    WritableTonePointLocks()[2] = 0;
+    WritableToolPreferences().colorBalanceGear = 3;
+    WritableGreyConversionSettings().weights = {0.5, 0.25, 0.25};
     ASSERT_TRUE(SaveGeneralPreferences(m_context));
     const GeneralSettings saved = gGeneralSettings;
 
-    gGeneralSettings = {};
-    gToolPreferences = {};
-    gTonePointLocks = kAllTonePoints;
-    gGreyConversionSettings = {};
+    WritableGeneralSettings() = {};
+    WritableToolPreferences() = {};
+    WritableTonePointLocks() = kAllTonePoints;
+    WritableGreyConversionSettings() = {};
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(std::memcmp(&gGeneralSettings, &saved, sizeof(saved)), 0);
     EXPECT_EQ(gTonePointLocks[2], 0);
@@ -200,7 +200,7 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
     std::ifstream path(*CreatePrefsFolder() + "QuillomerePath.txt");
     EXPECT_EQ(std::string(std::istreambuf_iterator<char>(path), {}), "/albums/Quillomere/Albums/");
 
-    gGreyConversionSettings.weights = {0.5, 0.5, 0.1};
+    WritableGreyConversionSettings().weights = {0.5, 0.5, 0.1};
     ASSERT_TRUE(SaveGeneralPreferences(m_context));
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(gGreyConversionSettings.weights[1], 0.59);
@@ -209,11 +209,11 @@ TEST_F(GeneralPreferences, ComeBackAsTheyWereSaved) {
 // A second program works with copies of the stores, and must not change the options of the first.
 TEST_F(GeneralPreferences, OfACopyEndWithIt) {
     LoadGeneralPreferences(m_context);
-    gGeneralSettings.generalGammaR = 1.8;
+    WritableGeneralSettings().generalGammaR = 1.8;
     ASSERT_TRUE(SaveGeneralPreferences(m_context));
     const std::string store = gPreferenceFile.Path();
     gPreferenceFile.OpenCopy(gPreferenceFile);
-    gGeneralSettings.generalGammaR = 2;
+    WritableGeneralSettings().generalGammaR = 2;
     ASSERT_TRUE(SaveGeneralPreferences(m_context));
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(gGeneralSettings.generalGammaR, 2);
@@ -282,8 +282,8 @@ TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {
 }
 
 TEST_F(GeneralPreferences, SessionKeepsTheFramesOfEachKindApart) {
-    gFrameSource.preview.imageWidth = 10;
-    gFrameSource.preview.imageHeight = 5;
+    WritableFrameSource().preview.imageWidth = 10;
+    WritableFrameSource().preview.imageHeight = 5;
     InitSessionSettings(nullptr, m_context);
     ASSERT_EQ(gFrameList.size(), 1u);
     EXPECT_EQ(gDefaultFrameSettings.frameRect, (DoubleRect{0, 0, 10, 5}));
@@ -295,12 +295,12 @@ TEST_F(GeneralPreferences, SessionKeepsTheFramesOfEachKindApart) {
     ASSERT_TRUE(SaveSessionSettings({}, m_context));
     EXPECT_EQ(gFrameList.size(), 2u);
     EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{1, 1, 2, 2}));
-    gFrameSource = {};
+    WritableFrameSource() = {};
 }
 
 TEST_F(GeneralPreferences, SessionTakesOverFramesOfOlderVersions) {
-    gFrameSource.preview.imageWidth = 10;
-    gFrameSource.preview.imageHeight = 5;
+    WritableFrameSource().preview.imageWidth = 10;
+    WritableFrameSource().preview.imageHeight = 5;
     // Version 6 ended before the layers of selective colour.
     std::vector<uint8_t> old(2076);
     WriteField(std::span(old), 0, int32_t{6});
@@ -311,7 +311,7 @@ TEST_F(GeneralPreferences, SessionTakesOverFramesOfOlderVersions) {
     InitSessionSettings(nullptr, m_context);
     EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{1, 1, 2, 2}));
     EXPECT_EQ(GetResourceSize(gSessionFile, type, 16000), sizeof(FrameSettings));
-    gFrameSource = {};
+    WritableFrameSource() = {};
 }
 
 }  // namespace

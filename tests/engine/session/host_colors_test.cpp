@@ -73,12 +73,13 @@ TEST(HostColors, ComeFromTheHostWhereItHasThem) {
 // The curve of sRGB has a straight start, which no gamma has.
 TEST(HostColors, KnowTheShadowsOfSrgb) {
     const test::DataHome home;
-    StoreText(gGeneralSettings.cmsProfileInternal, InstallStandardProfile(StandardSpace::kSrgb));
-    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              InstallStandardProfile(StandardSpace::kSrgb));
+    LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     const std::pair<uint8_t, int> kGreys[] = {{10, 3}, {26, 9}, {60, 25}, {128, 54}};
     for (const auto& [level, lightness] : kGreys)
         EXPECT_NEAR(HostRgbToLab({level, level, level}, false).lightness, lightness, 1) << level;
-    gGeneralSettings = {};
+    WritableGeneralSettings() = {};
 }
 
 TEST(HostColors, HaveHuesOfAFullCircle) {

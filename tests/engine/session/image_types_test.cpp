@@ -146,9 +146,9 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     const test::TempFolder folder;
     ResourceFile store;
     ASSERT_TRUE(store.Open(folder.File("store")));
-    gFrameSource = {};
-    gFrameSource.preview.imageWidth = gFrameSource.preview.imageHeight = 10;
-    gFrameSource.xResolution = 300;
+    WritableFrameSource() = {};
+    WritableFrameSource().preview.imageWidth = WritableFrameSource().preview.imageHeight = 10;
+    WritableFrameSource().xResolution = 300;
     FrameSettings frame = MakeFrame();
     frame.lockPixelDimension = 1;
     PlaceFrame(frame, {0, 0, 4, 3});
@@ -171,13 +171,13 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     EXPECT_EQ(MatchSettingsSet(store, frame), second);
 
     // On a picture of another resolution the set has other scales.
-    gFrameSource.xResolution = 600;
+    WritableFrameSource().xResolution = 600;
     FrameList frames{frame};
     ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), true));
     ValidateFrameList(frames, gFrameSource, true);
     EXPECT_NE(frames.front().scaleX, frame.scaleX);
     EXPECT_EQ(MatchSettingsSet(store, frames.front()), second);
-    gFrameSource = {};
+    WritableFrameSource() = {};
 }
 
 }  // namespace

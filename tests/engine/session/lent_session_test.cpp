@@ -80,20 +80,20 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     const auto stored = ReadWholeFile(store);
     AddFixedPipette(gFrameSource.preview, {20, 30});
     const auto pipettes = gFixedPipettes;
-    gScannerFamily = "Cool";
+    SetScannerFamily("Cool");
     {
         LentSession loan;
         EXPECT_TRUE(IsSessionLent());
         ASSERT_EQ(loan.Open(File("other.tif")), kNoImageError);
         EXPECT_FALSE(gFixedPipettes[0].isActive) << "it would measure in the other picture";
         AddFixedPipette(gFrameSource.preview, {5, 5});
-        gScannerFamily = "Warm";
+        SetScannerFamily("Warm");
         FrameOutput output(CurrentFrame());
         EXPECT_EQ(output.Start(), "");
         EXPECT_EQ(output.Image().Format().width, 120);
         EXPECT_EQ(output.Image().Format().height, 60);
         // What one picture gets must not reach another one.
-        gGeneralSettings.saveFileBatch ^= 1;
+        WritableGeneralSettings().saveFileBatch ^= 1;
         SetPreviewOrientation({true, false, 1});
         SaveFrameSnapshot();
         SetPreviewSize({60, 60});
@@ -120,7 +120,7 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
     EXPECT_EQ(gFixedPipettes, pipettes);
     EXPECT_EQ(gScannerFamily, "Cool");
     ClearFixedPipettes();
-    gScannerFamily.clear();
+    SetScannerFamily({});
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().saturation[0], 0);
     EXPECT_EQ(m_view.changes, 0);
@@ -128,7 +128,7 @@ TEST_F(LentSessionTest, GivesEverythingBackAfterWorkWithOtherPictures) {
 
 // A hot folder for slides uses the input profile of film.
 TEST_F(LentSessionTest, PicturesThatNobodyHasOpenedAreOfTheKindInUse) {
-    const ScopedValue film(gOriginalKind, OriginalKind{.transparent = true});
+    const ScopedValue film(WritableOriginalKind(), OriginalKind{.transparent = true});
     LentSession loan;
     ASSERT_EQ(loan.Open(File("other.tif")), kNoImageError);
     EXPECT_TRUE(gOriginalKind.transparent);
@@ -140,7 +140,7 @@ TEST_F(LentSessionTest, LeavesTheFilmBaseThatThePersonSees) {
     for (size_t i = 0; i < grain.samples.size(); ++i) grain.samples[i] = i / 3 % 2 ? 60 : 180;
     test::WriteTiff(File("grain.tif"), grain);
     Open("grain.tif");
-    gGeneralSettings.internalNegative = 1;
+    WritableGeneralSettings().internalNegative = 1;
     SetPreviewSize({150, 100});
     ShowPreview();
     const auto seen = std::to_array(gGeneralSettings.filmBasePairs);

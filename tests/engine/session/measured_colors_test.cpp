@@ -84,15 +84,15 @@ TEST_F(MeasuredColors, AreReadInLabAsLabFilesHoldThem) {
     // Its curve is that of L, which no gamma describes.
     const std::string profile = "/usr/share/color/icc/colord/ECI-RGBv2.icc";
     if (!std::filesystem::exists(profile)) GTEST_SKIP() << profile << " is not installed";
-    StoreText(gGeneralSettings.cmsProfileInternal, profile);
-    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    StoreText(WritableGeneralSettings().cmsProfileInternal, profile);
+    LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     std::array<ColorReading, 2> readings;
     for (size_t i = 0; i < 2; ++i) {
         readings[i] = ReadColor(SamplePipettePoint(static_cast<int>(i))->after, ColorModel::kLab,
                                 gGeneralSettings);
     }
-    gGeneralSettings.cmsInternalToOutput = kLabOutput;
+    WritableGeneralSettings().cmsInternalToOutput = kLabOutput;
     for (size_t i = 0; i < 2; ++i) {
         const auto lab = Deliver(static_cast<int>(i));
         EXPECT_NEAR(readings[i].values[0], lab[0] * 100 / 255.0, 1);

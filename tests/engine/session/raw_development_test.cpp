@@ -171,9 +171,9 @@ TEST_F(RawDevelopmentTest, GivesGreyTheTonesOfItsProfile) {
     constexpr double kGreyGamma = 1.4, kWorkingGamma = 2.2;
     const std::string profile = m_home.Folder().File("grey.icc");
     ASSERT_TRUE(SaveFileAtomically(profile, test::MakeGreyProfile(kGreyGamma)));
-    StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
-    StoreText(gGeneralSettings.cmsProfileGrey, profile);
-    LoadWorkingSpaceFromProfile(gGeneralSettings);
+    StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
+    StoreText(WritableGeneralSettings().cmsProfileGrey, profile);
+    LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     Open(MakeScene(kDayCase));
     const auto findLight = [](int32_t kind, double gamma, int32_t patch) {
         CurrentFrame().imageKind = kind;

@@ -32,8 +32,8 @@ TEST_F(RealRedEyes, LoseTheirRed) {
     const std::string working = File("working.icc");
     ASSERT_TRUE(
         SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes()));
-    StoreText(gGeneralSettings.cmsProfileInternal, working);
-    gGeneralSettings.cmsInputToInternal = kEmbeddedInput;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
     ASSERT_TRUE(SourceOpenImage(path, false));
     SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
     const SelectionMask marks{Region(kPupils[0]) | Region(kPupils[1]), {0, 0, kWidth, kHeight}};

@@ -64,15 +64,15 @@ class ImageSourceTest : public testing::Test {
         CloseCurrentImage();
         gPreferenceFile.Close();
         ForgetStoreCopies();
-        gSourceList = {};
-        gGeneralSettings = {};
-        gOriginalKind = {};
+        WritableSourceList() = {};
+        WritableGeneralSettings() = {};
+        WritableOriginalKind() = {};
     }
 
     // As the next run of the program finds things.
     void StartAgain() {
-        gCurrentImage = {};
-        gSourceList = {};
+        WritableCurrentImage() = {};
+        WritableSourceList() = {};
         gPreferenceFile.Close();
         ASSERT_TRUE(OpenPreferenceFile());
         BuildSourceList();
@@ -167,8 +167,8 @@ TEST_F(ImageSourceTest, GivesInfraredFilesTheResolutionOfTheirScan) {
     CurrentImage image;
     ASSERT_EQ(DescribeImageFile(path, image), kNoImageError);
     EXPECT_EQ(image.info.info.xResolution, 72u);
-    gCurrentImage.hasInfrared = true;
-    gCurrentImage.info.sourceResolution = 4000;
+    WritableCurrentImage().hasInfrared = true;
+    WritableCurrentImage().info.sourceResolution = 4000;
     ASSERT_EQ(DescribeImageFile(path, image), kNoImageError);
     EXPECT_EQ(image.info.info.xResolution, 4000u);
 }
@@ -234,7 +234,7 @@ TEST_F(ImageSourceTest, GivesTheSamplePictureNobodysPlace) {
 
 TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
     const std::string queued = MakePicture("queued.tif");
-    gIsStoreNeeded = [&](const std::string& path) { return path == queued; };
+    SetIsStoreNeeded([&](const std::string& path) { return path == queued; });
     for (const char* name :
          {"queued.tif", "other.tif", "1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
@@ -242,7 +242,7 @@ TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
     EXPECT_EQ(ListedNames().size(), 6u);
     EXPECT_TRUE(GetFileStatus(FindPictureStore(queued)));
     EXPECT_EQ(FindPictureStore(m_home.Folder().File("other.tif")), "");
-    gIsStoreNeeded = nullptr;
+    SetIsStoreNeeded(nullptr);
 }
 
 TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
@@ -547,8 +547,8 @@ class ProfileChooser : public SessionView {
 TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     const std::string working = SaveProfile("working.icc", StandardSpace::kWideRgb);
     const std::string input = SaveProfile("input.icc", StandardSpace::kSrgb);
-    StoreText(gGeneralSettings.cmsProfileInternal, working);
-    gGeneralSettings.cmsInputToInternal = 4;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    WritableGeneralSettings().cmsInputToInternal = 4;
     const std::string path = MakePicture("untagged.tif");
     const std::string other = MakePicture("other.tif");
 
@@ -581,20 +581,20 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     ASSERT_TRUE(SourceOpenImage(other, true));
     EXPECT_FALSE(CheckImageProfileChoice().Any());
     EXPECT_FALSE(GetAssignedProfileTransform()) << "it is in the working space already";
-    gGeneralSettings.cmsInputToInternal = 2;
-    StoreText(gGeneralSettings.cmsProfileScanR, input);
+    WritableGeneralSettings().cmsInputToInternal = 2;
+    StoreText(WritableGeneralSettings().cmsProfileScanR, input);
     EXPECT_TRUE(CheckImageProfileChoice().mismatch);
-    StoreText(gGeneralSettings.cmsProfileScanR, working);
+    StoreText(WritableGeneralSettings().cmsProfileScanR, working);
     EXPECT_FALSE(CheckImageProfileChoice().Any());
-    StoreText(gGeneralSettings.cmsProfileScanR, working + ".gone");
+    StoreText(WritableGeneralSettings().cmsProfileScanR, working + ".gone");
     EXPECT_TRUE(CheckImageProfileChoice().mismatch) << "the picture's own profile would help";
 }
 
 TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
-    StoreText(gGeneralSettings.cmsProfileInternal,
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
               SaveProfile("working.icc", StandardSpace::kWideRgb));
     const std::string chosen = SaveProfile("chosen.icc", StandardSpace::kSrgb);
-    gGeneralSettings.cmsInputToInternal = kEmbeddedInput;
+    WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
     const std::string one = MakePicture("one.tif"), two = MakePicture("two.tif");
     ProfileChooser chooser;
     const auto open = [](const std::string& path) {
@@ -618,7 +618,7 @@ TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
     }
     EXPECT_EQ(chooser.asked.size(), 2u);
     // With another input profile it is another question.
-    StoreText(gGeneralSettings.cmsProfileScanR, chosen);
+    StoreText(WritableGeneralSettings().cmsProfileScanR, chosen);
     open(one);
     EXPECT_EQ(chooser.asked.size(), 3u);
 }
@@ -657,13 +657,13 @@ TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
 }
 
 TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
-    StoreText(gGeneralSettings.cmsProfileInternal,
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
               SaveProfile("working.icc", StandardSpace::kWideRgb));
     const std::string print = SaveProfile("print.icc", StandardSpace::kSrgb);
     const std::string film = SaveProfile("film.icc", StandardSpace::kWideRgb);
-    StoreText(gGeneralSettings.cmsProfileScanR, print);
-    StoreText(gGeneralSettings.cmsProfileScanT, film);
-    gGeneralSettings.cmsInputToInternal = kProfileInput;
+    StoreText(WritableGeneralSettings().cmsProfileScanR, print);
+    StoreText(WritableGeneralSettings().cmsProfileScanT, film);
+    WritableGeneralSettings().cmsInputToInternal = kProfileInput;
     const auto assigned = [] { return gCurrentImage.profile.transform->GetSource().GetPath(); };
 
     const std::string slide = MakePicture("slide.tif"), paper = MakePicture("paper.tif");
@@ -696,7 +696,7 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
 TEST_F(ImageSourceTest, PicturesOfEarlierVersionsTakeTheFilmInForce) {
     const std::string path = MakePicture("strip.tif");
     const auto open = [&](bool isNegative) {
-        gGeneralSettings.internalNegative = isNegative;
+        WritableGeneralSettings().internalNegative = isNegative;
         EXPECT_EQ(SourceStartSession({}, {.path = path}), SourceStart::kStarted);
         EXPECT_TRUE(OpenPictureStore());
         return gGeneralSettings.internalNegative != 0;
@@ -713,11 +713,11 @@ TEST_F(ImageSourceTest, PicturesOfEarlierVersionsTakeTheFilmInForce) {
 
 // After a calibration for film.
 TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
-    StoreText(gGeneralSettings.cmsProfileInternal,
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
               SaveProfile("working.icc", StandardSpace::kWideRgb));
     const std::string film = SaveProfile("film.icc", StandardSpace::kWideRgb);
-    StoreText(gGeneralSettings.cmsProfileScanT, film);
-    gGeneralSettings.cmsInputToInternal = kProfileInput;
+    StoreText(WritableGeneralSettings().cmsProfileScanT, film);
+    WritableGeneralSettings().cmsInputToInternal = kProfileInput;
     const std::string tagged = m_home.Folder().File("tagged.tif");
     test::TestPicture picture(20, 10, 3, 8);
     picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();

@@ -40,12 +40,13 @@ TEST(PreviewFiles, ClearingSparesTheOtherSort) {
 TEST(PreviewFiles, GoWithTheCurrentPictureOrWithAll) {
     const test::DataHome home;
     const std::string folder = CreatePreviewsFolder().value();
-    gSourceList.entries.assign(3, {});
+    SourceList& sources = WritableSourceList();
+    sources.entries.assign(3, {});
     std::vector<std::string> previews;
     std::vector<std::string> zooms;
     for (int16_t i = 0; i < 3; ++i) {
-        SourceListEntry& entry = gSourceList.entries[i];
-        entry.index = gSourceList.currentIndex = i;
+        SourceListEntry& entry = sources.entries[i];
+        entry.index = sources.currentIndex = i;
         entry.product = "picture" + std::to_string(i);
         const std::string device = GetCurrentDeviceName();
         previews.push_back(folder + GetPreviewTempFileName(device, CurrentFileNameMode()));
@@ -62,7 +63,7 @@ TEST(PreviewFiles, GoWithTheCurrentPictureOrWithAll) {
     EXPECT_FALSE(isThere(previews[1]) || isThere(previews[2]));
     EXPECT_TRUE(isThere(zooms[1]));
     EXPECT_EQ(gSourceList.currentIndex, 2);
-    gSourceList = {};
+    sources = {};
 }
 
 }  // namespace

@@ -227,8 +227,8 @@ TEST_F(SessionJobTest, MatchesColorsAsThePersonChose) {
         SaveProfile("working.icc", GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
     const std::string input =
         SaveProfile("input.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
-    StoreText(gGeneralSettings.cmsProfileInternal, working);
-    StoreText(gGeneralSettings.cmsProfileScanR, input);
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    StoreText(WritableGeneralSettings().cmsProfileScanR, input);
     const ColorProfile inputProfile(input);
     const struct {
         const char* name;
@@ -246,7 +246,7 @@ TEST_F(SessionJobTest, MatchesColorsAsThePersonChose) {
     };
     Open(40, 30);
     for (const auto& c : cases) {
-        gGeneralSettings.cmsInputToInternal = c.mode;
+        WritableGeneralSettings().cmsInputToInternal = c.mode;
         SetAssignedInputProfile(c.profile, c.kind);
         const ImageJob job = MakeImageJob(WholeFrame(), ImagePurpose::Output);
         EXPECT_EQ(job.assignedTransform != nullptr, c.converts) << c.name;
@@ -284,11 +284,11 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
     };
     Open(40, 30);
     for (const auto& c : cases) {
-        StoreText(gGeneralSettings.cmsProfileInternal, c.working);
-        StoreText(gGeneralSettings.cmsProfileScanR, c.input);
-        StoreText(gGeneralSettings.cmsProfilePrinter, profile);
-        gGeneralSettings.cmsInternalToOutput = c.output;
-        gGeneralSettings.cmsInputToInternal = c.inputMode;
+        StoreText(WritableGeneralSettings().cmsProfileInternal, c.working);
+        StoreText(WritableGeneralSettings().cmsProfileScanR, c.input);
+        StoreText(WritableGeneralSettings().cmsProfilePrinter, profile);
+        WritableGeneralSettings().cmsInternalToOutput = c.output;
+        WritableGeneralSettings().cmsInputToInternal = c.inputMode;
         SetCurrentImageProfiles(gGeneralSettings);
         FrameSettings frame = WholeFrame();
         frame.imageKind = kColorImageKind;
@@ -301,11 +301,11 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
 TEST_F(SessionJobTest, ConvertsToTheProfileOfGreyImages) {
     const std::string path =
         SaveProfile("grey.icc", GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
-    StoreText(gGeneralSettings.cmsProfileGrey, path);
+    StoreText(WritableGeneralSettings().cmsProfileGrey, path);
     const std::string working =
         SaveProfile("working.icc", GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
-    StoreText(gGeneralSettings.cmsProfileInternal, working);
-    gGeneralSettings.cmsInputToInternal = 2;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    WritableGeneralSettings().cmsInputToInternal = 2;
     Open(40, 30);
     SetAssignedInputProfile(ColorProfile(working), ImageProfileKind::kFile);
     FrameSettings frame = WholeFrame();
@@ -340,8 +340,9 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
     const std::vector<uint8_t> grey = test::MakeGreyProfile(1.5);
     std::vector<uint8_t> damaged = rgb;
     damaged.resize(200);
-    StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile("working.icc", makeRgb(2)));
-    StoreText(gGeneralSettings.cmsProfileGrey, SaveProfile("grey.icc", test::MakeGreyProfile(1)));
+    StoreText(WritableGeneralSettings().cmsProfileInternal, SaveProfile("working.icc", makeRgb(2)));
+    StoreText(WritableGeneralSettings().cmsProfileGrey,
+              SaveProfile("grey.icc", test::MakeGreyProfile(1)));
 
     constexpr int kGreyKind = 0;
     const struct {
@@ -365,13 +366,13 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         {"grey of a grey picture behind a filter", 1, grey, kGreyKind, 1.5, false, 2},
     };
     for (const auto& c : cases) {
-        gGreyConversionSettings = {};
-        gGeneralSettings.specialColourFilter = c.filter;
+        WritableGreyConversionSettings() = {};
+        WritableGeneralSettings().specialColourFilter = c.filter;
         if (c.isRedAlone) {
-            gGreyConversionSettings.mode = kWeightedGrey;
-            gGreyConversionSettings.weights = {1, 0, 0};
+            WritableGreyConversionSettings().mode = kWeightedGrey;
+            WritableGreyConversionSettings().weights = {1, 0, 0};
             // A filter counts before the mixture.
-            if (c.filter != 0) gGreyConversionSettings.weights = {0, 1, 0};
+            if (c.filter != 0) WritableGreyConversionSettings().weights = {0, 1, 0};
         }
         PrepareGreyConversion();
         for (const int bits : {8, 16}) {
@@ -393,7 +394,7 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
             EXPECT_NEAR(level / double(full), expected, 0.003) << c.name << ", " << bits << " bits";
         }
     }
-    gGreyConversionSettings = {};
+    WritableGreyConversionSettings() = {};
     PrepareGreyConversion();
 }
 
@@ -413,10 +414,11 @@ TEST_F(SessionJobTest, MakesLabOfWhatTheWorkingProfileSays) {
         {"gamma 1.8", BuildRgbProfile("RGB", space), {56.38, 17.35, 35.08}},
         {"no gamma", BuildRgbProfile("RGB", space, even), {46.41, 19.93, 32.65}},
     };
-    gGeneralSettings.cmsInternalToOutput = kLabOutput;
+    WritableGeneralSettings().cmsInternalToOutput = kLabOutput;
     for (const auto& [name, working, lab] : cases) {
-        StoreText(gGeneralSettings.cmsProfileInternal, SaveProfile(name, working.Serialize()));
-        LoadWorkingSpaceFromProfile(gGeneralSettings);
+        StoreText(WritableGeneralSettings().cmsProfileInternal,
+                  SaveProfile(name, working.Serialize()));
+        LoadWorkingSpaceFromProfile(WritableGeneralSettings());
         for (const int bits : {8, 16}) {
             test::TestPicture picture(4, 4, 3, bits);
             for (size_t i = 0; i < picture.samples.size(); ++i)

@@ -15,7 +15,7 @@ class SettingsReport : public testing::Test {
  protected:
     ~SettingsReport() override {
         gFrameList.clear();
-        gGeneralSettings = {};
+        WritableGeneralSettings() = {};
     }
     static std::string LineWith(const std::string& report, const std::string& label) {
         const size_t place = report.find(label + ":");
@@ -35,7 +35,7 @@ TEST_F(SettingsReport, WritesValuesBehindAlignedLabels) {
     frame.selectiveKind = kSixColors;
     frame.sixColorTable[1] = 5;
     frame.sixColorTable[6] = 7;
-    gGeneralSettings.generalNoRealtime = 1;
+    WritableGeneralSettings().generalNoRealtime = 1;
 
     const std::string path = m_home.Folder().File("report.txt");
     ASSERT_TRUE(WriteSettingsReportFile(path));

@@ -81,7 +81,7 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     constexpr FourCharCode kType = MakeFourCharCode("Test");
     constexpr uint8_t kValue[] = {7};
     ASSERT_TRUE(AddResource(gPreferenceFile, kType, 1, kValue, ""));
-    gGeneralSettings.generalKeepSetting = 1;
+    WritableGeneralSettings().generalKeepSetting = 1;
     const std::string picture = Folder() + "lake.jpg";
     std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", picture);
     const int place = AddRecentImage(picture).index;

@@ -88,7 +88,7 @@ TEST_F(MasterTone, AveragesTheSelectedChannels) {
     AverageChannelTones(frame);
     EXPECT_EQ(gMasterToneRecord, before);
 
-    gChannelSelection = 1 << kRedTone | 1 << kBlueTone;
+    SelectChannels(1 << kRedTone | 1 << kBlueTone);
     AverageChannelTones(frame);
     EXPECT_EQ(gMasterToneRecord.contrast, -2);  // -2.5, cut
     EXPECT_EQ(gMasterToneRecord.gamma, 1.5);
@@ -102,14 +102,14 @@ TEST_F(MasterTone, AveragesTheSelectedChannels) {
 }
 
 TEST_F(MasterTone, ChangesReachTheSelectedChannelsWithinLimits) {
-    gChannelSelection = 1 << kRedTone | 1 << kGreenTone;
+    SelectChannels(1 << kRedTone | 1 << kGreenTone);
     frame.toneBlocks[kRedTone].highlightPoint = 200;
     frame.toneBlocks[kGreenTone].maximumOutput = 240;
     const ToneChannelBlock previous = gMasterToneRecord;
-    gMasterToneRecord.shadowPoint = 240;
-    gMasterToneRecord.minimumOutput = 250;
-    gMasterToneRecord.brightness = 3;
-    gMasterToneRecord.outputs[3] = 120;
+    WritableMasterToneRecord().shadowPoint = 240;
+    WritableMasterToneRecord().minimumOutput = 250;
+    WritableMasterToneRecord().brightness = 3;
+    WritableMasterToneRecord().outputs[3] = 120;
     ApplyMasterToneToChannels(previous, frame);
 
     EXPECT_EQ(frame.toneBlocks[kRedTone].shadowPoint, 180);
@@ -122,18 +122,18 @@ TEST_F(MasterTone, ChangesReachTheSelectedChannelsWithinLimits) {
 }
 
 TEST_F(MasterTone, PointsKeepTheirDistanceAndFollowTheLockedOnes) {
-    gMasterToneRecord.inputs = {0, 2, 64, 66, 192, 224, 255};
+    WritableMasterToneRecord().inputs = {0, 2, 64, 66, 192, 224, 255};
     RecomputeTonePoints();
     EXPECT_EQ(gMasterToneRecord.inputs, (std::array<uint16_t, 7>{0, 6, 64, 70, 192, 224, 255}));
 
-    gMasterToneRecord = {};
-    gMasterToneRecord.outputs = {0, 0, 0, 200, 0, 0, 255};
-    gTonePointLocks = {1, 0, 0, 1, 0, 0, 1};
+    WritableMasterToneRecord() = {};
+    WritableMasterToneRecord().outputs = {0, 0, 0, 200, 0, 0, 255};
+    WritableTonePointLocks() = {1, 0, 0, 1, 0, 0, 1};
     RecomputeEnabledTonePoints();
     // The spline through (0, 0), (128, 200), (255, 255).
     EXPECT_EQ(gMasterToneRecord.outputs, (std::array<uint16_t, 7>{0, 56, 111, 200, 239, 248, 255}));
 
-    gTonePointLocks = {1, 0, 0, 0, 0, 0, 0};
+    WritableTonePointLocks() = {1, 0, 0, 0, 0, 0, 0};
     const ToneChannelBlock before = gMasterToneRecord;
     RecomputeEnabledTonePoints();
     EXPECT_EQ(gMasterToneRecord, before) << "one point makes no curve";

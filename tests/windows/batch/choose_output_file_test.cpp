@@ -36,8 +36,8 @@ void Retype(HWND field, const char* text) {
 class ChooseOutputFileTest : public testing::Test {
  protected:
     ChooseOutputFileTest() {
-        gGeneralSettings = {};
-        gGeneralSettings.saveFileToFile = 1;
+        WritableGeneralSettings() = {};
+        WritableGeneralSettings().saveFileToFile = 1;
         FrameSettings frame;
         frame.bitsPerChannel = 8;
         frame.imageKind = kColorImageKind;
@@ -79,7 +79,7 @@ TEST_F(ChooseOutputFileTest, OffersASingleFileTheTypesOfItsFrame) {
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Jpeg));
     EXPECT_EQ(ReadOutputLocation(), Path("scan.jpg"));
-    gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().saveFileBatch = 1;
     EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Jpeg)) << "the other frame is line art";
 }
 
@@ -97,12 +97,12 @@ TEST_F(ChooseOutputFileTest, LongNamesBecomeWholeFiles) {
     EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), typed);
 
     const std::string picture = "a picture with a name that is much longer than most others are";
-    gFrameSource.displayName = picture + ".jpg";
+    WritableFrameSource().displayName = picture + ".jpg";
     NameAfterPicture(CurrentFrame(), gFrameSource);
     EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), picture);
-    gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().saveFileBatch = 1;
     EXPECT_EQ(written(), std::vector{Path(picture + ".tif")});
-    gFrameSource = {};
+    WritableFrameSource() = {};
 }
 
 TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
@@ -125,7 +125,7 @@ TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
 }
 
 TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
-    gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kFirstText), "Batch Pict");
         EXPECT_EQ(GetItemText(dialog, kFirstText + 1), "{4-Digit Index}");
@@ -153,7 +153,7 @@ TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
 }
 
 TEST_F(ChooseOutputFileTest, ShowsTheNameThatTheFirstFrameWillGet) {
-    gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().saveFileBatch = 1;
     CurrentFrame().hasOwnName = 1;
     StoreText(CurrentFrame().outputName, "Harbour");
     test::WhenModal([](HWND dialog) {
@@ -184,7 +184,7 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
 }
 
 TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
-    gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kFirstMinus + 1));
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstMinus)));
@@ -219,7 +219,7 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
     ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
     EXPECT_EQ(ReadOutputLocation(), album + "scan.tif");
 
-    gGeneralSettings.saveFileBatch = 1;
+    WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
         EXPECT_TRUE(IsItemChecked(dialog, kToAlbum)) << "the last place was an album";
         EXPECT_EQ(GetItemText(dialog, kAlbums), "Trip");

@@ -67,7 +67,7 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
 TEST_F(HotFolderWindowTest, SaysThatPicturesAreProcessedAsNegatives) {
     constexpr int kNegativeWarning = 1733;
     for (const bool isNegative : {true, false}) {
-        gGeneralSettings.internalNegative = isNegative;
+        WritableGeneralSettings().internalNegative = isNegative;
         test::WhenModal([&](HWND window) {
             test::Click(GetDlgItem(window, kNew));
             EXPECT_EQ(IsWindowVisible(GetDlgItem(window, kNegativeWarning)), isNegative);

@@ -147,9 +147,9 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
         } else {
             web.SetReferenceFile(file);
         }
-        gGeneralSettings.autoIT8Calib = 1;
-        gGeneralSettings.generalGamma48Bit = 2.2;
-        StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+        WritableGeneralSettings().autoIT8Calib = 1;
+        WritableGeneralSettings().generalGamma48Bit = 2.2;
+        StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
         // The second is measured while the first one is in use.
         for (const char* name : {"first.icc", "second.icc"}) {
             SCOPED_TRACE(name);
@@ -308,13 +308,13 @@ TEST(CalibrationDialog, MakesDeliveredPicturesRight) {
         const TargetLayout layout{isCameraTarget};
         const test::PreviewWindow preview(DrawTarget(*reference, layout, bits, gamma, isMirrored),
                                           150);
-        gFrameSource.preview.orientation.mirrorX = isMirrored;
+        WritableFrameSource().preview.orientation.mirrorX = isMirrored;
         const std::string profile = folder.File("new.icc");
-        gGeneralSettings.autoIT8Calib = 0;
-        gGeneralSettings.generalGamma48Bit = gamma;
+        WritableGeneralSettings().autoIT8Calib = 0;
+        WritableGeneralSettings().generalGamma48Bit = gamma;
         SaveFileAtomically(folder.File("working.icc"),
                            GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
-        StoreText(gGeneralSettings.cmsProfileInternal, folder.File("working.icc"));
+        StoreText(WritableGeneralSettings().cmsProfileInternal, folder.File("working.icc"));
         CurrentFrame().bitsPerChannel = static_cast<uint8_t>(bits);
         test::WhenModal([&](HWND dialog) {
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
@@ -344,9 +344,9 @@ TEST(CalibrationDialog, RefusesAGridThatLiesOnePatchBesideACameraTarget) {
     ASSERT_TRUE(drawn);
     for (auto& row : drawn->patches) std::rotate(row.begin(), row.begin() + 1, row.begin() + 14);
     const test::PreviewWindow preview(DrawTarget(*drawn, {true}, 16, 2.2, false), 150);
-    gGeneralSettings.autoIT8Calib = 0;
-    gGeneralSettings.generalGamma48Bit = 2.2;
-    StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+    WritableGeneralSettings().autoIT8Calib = 0;
+    WritableGeneralSettings().generalGamma48Bit = 2.2;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
     test::WhenModal([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kIsCamera));
         test::AnswerFile({folder.File("reference.txt")});
@@ -359,8 +359,8 @@ TEST(CalibrationDialog, RefusesAGridThatLiesOnePatchBesideACameraTarget) {
 
 TEST(CalibrationDialog, RefusesPicturesThatNeedNoInputProfile) {
     const test::PreviewWindow preview(test::TestPicture(60, 40, 3, 8), 100);
-    StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
-    gCurrentImage.isRawCameraKnown = true;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
+    WritableCurrentImage().isRawCameraKnown = true;
     test::AnswerAlert(IDOK);
     EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
     EXPECT_NE(test::LastAlert().find(LoadString(61413)), std::string::npos);
@@ -377,8 +377,8 @@ TEST(CalibrationDialog, LeavesEverythingAsItWasWhenThereIsNoTarget) {
     const auto file = test::SharedPictures("targets") / "R090104.it8";
     if (!std::filesystem::exists(file)) GTEST_SKIP() << "the reference file isn't there";
     ZoomPreviewTo({1, 1, 2, 1}, ZoomMargin::kNone);
-    gGeneralSettings.autoIT8Calib = 1;
-    StoreText(gGeneralSettings.cmsProfileInternal, "sRGB");
+    WritableGeneralSettings().autoIT8Calib = 1;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
     const PreviewGeometry view = GetPreviewGeometry();
     const GeneralSettings settings = gGeneralSettings;
     const FrameSettings frame = CurrentFrame();

@@ -51,11 +51,11 @@ class NegativeDialogTest : public testing::Test {
     void Open(int bits) { Open(MakeNegative(bits)); }
     void Open(const test::TestPicture& negative) {
         m_preview.emplace(negative);
-        gGeneralSettings.internalNegative = 1;
-        gGeneralSettings.generalGammaR = 2.2F;
-        gGeneralSettings.generalGamma48Bit = 2.2F;
-        gGeneralSettings.generalColourModelRGB = 1;
-        std::ranges::copy(kChosenPairs, gGeneralSettings.filmBasePairs);
+        WritableGeneralSettings().internalNegative = 1;
+        WritableGeneralSettings().generalGammaR = 2.2F;
+        WritableGeneralSettings().generalGamma48Bit = 2.2F;
+        WritableGeneralSettings().generalColourModelRGB = 1;
+        std::ranges::copy(kChosenPairs, WritableGeneralSettings().filmBasePairs);
         RefreshPreviewFromStore();
         ShowOrHideNegativeDialog();
         m_dialog = CollectOwnWindows().back();
@@ -115,7 +115,7 @@ TEST_F(NegativeDialogTest, FilmAndExposureShowOnThePreview) {
     EXPECT_EQ(CurrentFrame().filmProfileId, 2);
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(m_dialog, kExposure))) << "it has one curve only";
 
-    gGeneralSettings.internalNegative = 0;
+    WritableGeneralSettings().internalNegative = 0;
     ShowOrHideNegativeDialog();
     EXPECT_FALSE(IsWindow(m_dialog));
 }
@@ -240,7 +240,7 @@ TEST_F(NegativeDialogTest, TheShadowsCanBeLiftedWithoutTheHighlights) {
 
 TEST_F(NegativeDialogTest, AnotherFilmIsOneStepOfUndo) {
     Open(8);
-    std::ranges::copy(kDefaultFilmBase, gGeneralSettings.filmBasePairs);
+    std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
     RefreshPreviewFromStore();
     const FrameSettings before = CurrentFrame();
     ASSERT_TRUE(ComboSelectByItemData(m_dialog, kFilm, 2));

@@ -27,7 +27,7 @@ class FrameSetChoice : public testing::Test {
             test::AddTemplate("dialog 90115 \"Page\"\n  combo 1042 w=200\n");
         EXPECT_TRUE(gPreferenceFile.Open(folder.File("preferences.prf")));
         EXPECT_TRUE(gSessionFile.Open(folder.File("session.prf")));
-        gFrameSource.preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
+        WritableFrameSource().preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
         page = CreateDialogParam(kTemplate, nullptr, nullptr);
         gFrameList = {FrameOn({1, 1, 2, 2}), FrameOn({3, 0, 1, 1})};
         FillFrameSetCombo(page);
@@ -97,14 +97,14 @@ TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
 
 // A scan's results must not replace those of the scan that the set was made on.
 TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
-    gFrameSource.displayName = "box1.tif";
+    WritableFrameSource().displayName = "box1.tif";
     NameAfterPicture(gFrameList.front(), gFrameSource);
     gFrameList.back().hasOwnName = 1;
     StoreText(gFrameList.back().outputName, "label");
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);
     EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1);
-    gFrameSource.displayName = "box2.tif";
+    WritableFrameSource().displayName = "box2.tif";
     Choose(1);
     EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
     EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
@@ -115,11 +115,11 @@ TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {
         frame.lockPixelDimension = 1;
         frame.inputResolution = 300;
     }
-    gFrameSource.xResolution = 300;
+    WritableFrameSource().xResolution = 300;
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);
     for (const int resolution : {150, 300, 600}) {
-        gFrameSource.xResolution = resolution;
+        WritableFrameSource().xResolution = resolution;
         Choose(1);
         MatchFrameSet(page);
         EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1) << resolution;

@@ -34,7 +34,7 @@ class MaskToolsTest : public testing::TestWithParam<int> {
         ShowWindow(window, SW_SHOW);
         test::Pump();
         const Orientation orientation{(GetParam() & 1) != 0, (GetParam() & 2) != 0, GetParam() > 3};
-        gFrameSource.preview = MakePreviewGeometry({0, 0, 400, 400}, orientation, 4, 4);
+        WritableFrameSource().preview = MakePreviewGeometry({0, 0, 400, 400}, orientation, 4, 4);
         FrameSettings frame;
         PlaceFrame(frame, {0, 0, 4, 4});
         gFrameList = {frame};

@@ -129,9 +129,9 @@ TEST(DialogPlaces, LieOnScreensThatExist) {
     LoadDialogPositions();
     EXPECT_EQ(gDialogPositions[0], (POINT{282, 10}));
     EXPECT_EQ(gDialogPositions[1], (POINT{10, 10}));
-    gDialogPositions[1] = {100000, 50};
-    gDialogPositions[2] = {50, -3000};
-    gDialogPositions[3] = {60, 70};
+    WritableDialogPositions()[1] = {100000, 50};
+    WritableDialogPositions()[2] = {50, -3000};
+    WritableDialogPositions()[3] = {60, 70};
     // Where nobody knows where windows stand, the places of another desktop stay.
     const WINDOWPOS moved{.x = 1, .y = 2};
     test::HideWindowPlaces(true);

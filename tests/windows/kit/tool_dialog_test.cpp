@@ -80,7 +80,7 @@ class ToolDialogTest : public testing::Test {
         MoveWindow(m_main, 0, 0, 400, 300);
         ShowWindow(m_main, SW_SHOW);
         SetPreviewWindow(m_main);
-        gDialogPositions[9] = {500, 200};
+        WritableDialogPositions()[9] = {500, 200};
     }
     void TearDown() override {
         SetPreviewWindow(nullptr);

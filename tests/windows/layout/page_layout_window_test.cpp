@@ -445,7 +445,7 @@ TEST_F(PageWindowTest, AnExportedDocumentIsSavedWithItsPictures) {
 // The numbers of the templates page.
 TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
     constexpr int kColumns = 1411, kRows = 1412, kGenerate = 1413, kBorder = 1415;
-    gGeneralSettings.generalMeasureUnits = 1;  // centimetres
+    WritableGeneralSettings().generalMeasureUnits = 1;  // centimetres
     LayoutTemplatesPage page(m_window->Window(), *m_open);
     ASSERT_TRUE(page.OpenAsPage());
     ShowWindow(page.Window(), SW_SHOW);
@@ -523,7 +523,7 @@ TEST_F(PageWindowTest, APictureThatWasTurnedInItsFileIsNotStretched) {
 TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
     TearDown();
     ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
-    gGeneralSettings.generalMeasureUnits = 1;  // centimetres
+    WritableGeneralSettings().generalMeasureUnits = 1;  // centimetres
     const auto windowOf = [](int dialog) {
         for (const HWND window : TopLevelWindows()) {
             if (GetDialogId(window) == dialog) return window;

@@ -31,14 +31,14 @@ void Click(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
 class AlbumDialogs : public testing::Test {
  protected:
     AlbumDialogs() {
-        StoreText(gGeneralSettings.specialAlbumFolder, File("base"));
+        StoreText(WritableGeneralSettings().specialAlbumFolder, File("base"));
         SetCurrentAlbumName("");
         test::UseRemovableVolumes({});
         EXPECT_TRUE(OpenPreferenceFile());
     }
     ~AlbumDialogs() override {
         gPreferenceFile.Close();
-        StoreText(gGeneralSettings.specialAlbumFolder, "");
+        StoreText(WritableGeneralSettings().specialAlbumFolder, "");
         SetCurrentAlbumName("");
     }
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }

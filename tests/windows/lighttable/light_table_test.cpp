@@ -56,7 +56,7 @@ class LightTableTest : public testing::Test {
             test::WriteTiff(Folder() + "/" + std::to_string(n) + ".tif", picture);
         }
         test::WriteTiff(Folder() + "/more/other.tif", test::TestPicture(60, 40, 3, 8));
-        gCurrentImage.path = Folder() + "/0.tif";
+        WritableCurrentImage().path = Folder() + "/0.tif";
         ShowLightTable();
         m_window = FindLightTable();
         for (int n = 0; n < 3; ++n) {
@@ -65,7 +65,7 @@ class LightTableTest : public testing::Test {
     }
     ~LightTableTest() override {
         DestroyLightTable();
-        gCurrentImage = {};
+        WritableCurrentImage() = {};
         gPreferenceFile.Close();
     }
     void ReopenAt(const std::string& folder) {

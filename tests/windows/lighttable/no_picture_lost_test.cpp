@@ -53,7 +53,7 @@ class NoPictureIsLost : public testing::Test {
  protected:
     NoPictureIsLost()
         : m_random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed())) {
-        StoreText(gGeneralSettings.specialAlbumFolder, m_home.Folder().File("base"));
+        StoreText(WritableGeneralSettings().specialAlbumFolder, m_home.Folder().File("base"));
         SetCurrentAlbumName("");
         test::UseRemovableVolumes({});
         // Usually another file system than that for temporary files.
@@ -68,7 +68,7 @@ class NoPictureIsLost : public testing::Test {
         MakePictures();
     }
     ~NoPictureIsLost() override {
-        StoreText(gGeneralSettings.specialAlbumFolder, "");
+        StoreText(WritableGeneralSettings().specialAlbumFolder, "");
         SetCurrentAlbumName("");
         fs::remove_all(m_other);
     }

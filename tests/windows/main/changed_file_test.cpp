@@ -107,7 +107,7 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
     };
     std::filesystem::create_directory(File("card"));
     RunSession([&](HWND) {
-        gGeneralSettings.saveFileToFile = 1;
+        WritableGeneralSettings().saveFileToFile = 1;
         for (const Change& change : changes) {
             SCOPED_TRACE(change.name);
             const std::string path = CopySample("card/" + std::string(change.name) + ".jpg");

@@ -29,7 +29,7 @@ enum Item {
 class DensitometerTest : public PaletteSession {
  protected:
     DensitometerTest() {
-        gGeneralSettings.internalShowRotate = 0;
+        WritableGeneralSettings().internalShowRotate = 0;
         static const int id = test::AddTemplate(kMainWindow);
         m_main = CreateDialogParam(id, nullptr, nullptr);
         ShowWindow(m_main, SW_SHOW);
@@ -79,8 +79,8 @@ TEST_F(DensitometerTest, ShowsTheColorUnderTheMouseBeforeAndAfterTheCorrections)
 TEST_F(DensitometerTest, ShowsColorsAsTheMonitorNeedsThem) {
     const std::string working = m_home.Folder().File("wide.icc");
     SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
-    StoreText(gGeneralSettings.cmsProfileInternal, working);
-    gGeneralSettings.cmsInternalToMonitor = 1;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    WritableGeneralSettings().cmsInternalToMonitor = 1;
     CurrentFrame().toneBlocks[kRedTone].minimumOutput = 128;
     PointAt({80, 75});
     const int red = std::atoi(Text(kAfterRed).c_str());
@@ -97,9 +97,11 @@ TEST_F(DensitometerTest, TellsWhichColorsThePreviewShowsOfTheOutput) {
         SaveFileAtomically(path, GetStandardProfile(space).GetProfileBytes());
         return path;
     };
-    StoreText(gGeneralSettings.cmsProfileInternal, save("wide.icc", StandardSpace::kWideRgb));
-    StoreText(gGeneralSettings.cmsProfilePrinter, save("output.icc", StandardSpace::kSrgb));
-    gGeneralSettings.cmsInternalToOutput = kProfileOutput;
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              save("wide.icc", StandardSpace::kWideRgb));
+    StoreText(WritableGeneralSettings().cmsProfilePrinter,
+              save("output.icc", StandardSpace::kSrgb));
+    WritableGeneralSettings().cmsInternalToOutput = kProfileOutput;
     SetupColorTransforms();
     TheSessionView().SettingsChanged();
     test::Click(Item(1107));

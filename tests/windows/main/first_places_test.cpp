@@ -96,7 +96,7 @@ TEST_F(FirstPlaces, LeaveToolsAndPictureFree) {
 TEST_F(FirstPlaces, ToolsDontHideBehindThePaletteOfAnotherScale) {
     RunSession([](HWND) {
         const RECT palette = PlaceOf(GetControlPalette());
-        gDialogPositions[0] = {palette.right - 60, palette.top + 60};
+        WritableDialogPositions()[0] = {palette.right - 60, palette.top + 60};
     });
     RunSession([](HWND) { ExpectUsualPlaces(); });
 }

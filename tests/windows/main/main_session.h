@@ -31,7 +31,7 @@ class MainWindowTest : public testing::Test {
     ~MainWindowTest() override {
         std::free(m_data);
         test::EndSession();
-        gDialogPositions = {};
+        WritableDialogPositions() = {};
         SetPreviewOrientation({});
     }
 

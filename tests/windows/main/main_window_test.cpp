@@ -120,13 +120,13 @@ TEST_F(MainWindowTest, StaysOpenWhenThePersonsWorkCannotBeSaved) {
 TEST_F(MainWindowTest, StaysOpenWhenABatchForAHostCannotBeSaved) {
     const auto process = [](HWND) {
         gFrameList.push_back(CurrentFrame());
-        gGeneralSettings.saveFileToFile = 0;
-        gGeneralSettings.saveFileBatch = 1;
+        WritableGeneralSettings().saveFileToFile = 0;
+        WritableGeneralSettings().saveFileBatch = 1;
         const test::SmallFiles full(100);
         test::AnswerAlert(IDYES);
         RunCommand(kProcessCommand);
         EXPECT_EQ(test::LastAlert(), LoadString(60303));
-        gGeneralSettings.saveFileBatch = 0;
+        WritableGeneralSettings().saveFileBatch = 0;
     };
     EXPECT_EQ(RunSession(process), kHostStopped) << "it has closed to deliver";
 }
@@ -443,7 +443,7 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         EXPECT_TRUE(undoChangesNothing()) << "just started";
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
-        gMasterToneRecord.middle = 8;
+        WritableMasterToneRecord().middle = 8;
         ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
         EXPECT_EQ(gMasterToneRecord.middle, 0) << "tools would show the first picture's";
         EXPECT_TRUE(undoChangesNothing()) << "what was done is another picture's";
@@ -509,7 +509,7 @@ TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
         const auto shadow = [] { return CurrentFrame().toneBlocks[1].shadowPoint; };
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         const auto untouched = shadow();
-        gGeneralSettings.autoAdjustOnOpen = 1;
+        WritableGeneralSettings().autoAdjustOnOpen = 1;
         ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
         EXPECT_NE(shadow(), untouched);
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
@@ -556,7 +556,7 @@ TEST_F(MainWindowTest, EachPictureKeepsItsKindOfOriginal) {
         ASSERT_EQ(OpenPicture(strips[1]), SwitchResult::kSwitched);
         EXPECT_TRUE(gOriginalKind.transparent);
     });
-    gOriginalKind = {};  // as in a new process
+    WritableOriginalKind() = {};  // as in a new process
     RunSession([&](HWND) {
         ASSERT_EQ(OpenPicture(strips[2]), SwitchResult::kSwitched);
         EXPECT_TRUE(gOriginalKind.transparent);
@@ -591,10 +591,10 @@ TEST_F(MainWindowTest, HotFoldersTakePicturesForWhatTheyAreHere) {
     RunSession([&](HWND) {
         for (const bool isNegative : {true, false}) {
             SetNegativeMode(isNegative);
-            gGeneralSettings.internalNegative = !isNegative;
+            WritableGeneralSettings().internalNegative = !isNegative;
             LoadGeneralPreferences(HostPreferenceContext());
             EXPECT_EQ(gGeneralSettings.internalNegative != 0, isNegative);
-            gGeneralSettings.internalNegative = !isNegative;
+            WritableGeneralSettings().internalNegative = !isNegative;
             UseFilmOfPicture(gSessionFile);
             EXPECT_EQ(gGeneralSettings.internalNegative != 0, isNegative) << "also after a crash";
         }

@@ -33,9 +33,9 @@ class PaletteSession : public testing::Test {
         test::WriteTiff(file, test::TestPicture(600, 300, 3, 8));
         SourceOpenImage(file, false);
         UpdateFrameSource();
-        gDefaultFrameSettings = {};
-        InitFrameSettings(gDefaultFrameSettings, FrameDefaults::kPreferences, gGeneralSettings,
-                          gFrameSource);
+        WritableDefaultFrameSettings() = {};
+        InitFrameSettings(WritableDefaultFrameSettings(), FrameDefaults::kPreferences,
+                          gGeneralSettings, gFrameSource);
         gFrameList = {gDefaultFrameSettings};
         ForgetFrameSnapshots();
         EXPECT_TRUE(CreateControlPalette());

@@ -78,11 +78,11 @@ TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
     constexpr int kFilmList = 1032;
     SelectPaletteTab(PalettePage::kGeneral);
     const auto count = [] { return ComboGetCount(GetParent(Item(kFilmList)), kFilmList); };
-    StoreText(gGeneralSettings.cmsProfileScanT, "film.icc");
-    StoreText(gGeneralSettings.cmsProfileKodachrome, "kodachrome.icc");
+    StoreText(WritableGeneralSettings().cmsProfileScanT, "film.icc");
+    StoreText(WritableGeneralSettings().cmsProfileKodachrome, "kodachrome.icc");
     TheSessionView().SettingsChanged();
     EXPECT_EQ(count(), 2);
-    gOriginalKind.transparent = true;
+    WritableOriginalKind().transparent = true;
     SetAssignedInputProfile(ColorProfile("film.icc"), ImageProfileKind::kFile);
     TheSessionView().SettingsChanged();
     ASSERT_EQ(count(), 3);
@@ -310,7 +310,7 @@ TEST_F(PaletteTest, ListsChangeTheFrame) {
 TEST_F(PaletteTest, SaysWhereAutomaticDescreeningHasNoEffect) {
     constexpr int kAutomaticDescreening = 13;
     for (const int resolution : {300, 72}) {
-        gCurrentImage.info.info.xResolution = resolution;
+        WritableCurrentImage().info.info.xResolution = resolution;
         Choose(kFilter, kAutomaticDescreening);
         EXPECT_EQ(GetSharpenMode(CurrentFrame()), SharpenMode::AutoDescreen);
         EXPECT_EQ(m_alerts.texts.size(), resolution == 72 ? 1 : 0);
@@ -335,10 +335,10 @@ TEST_F(PaletteTest, MarksTheSelectiveToolWhileItChangesTheImage) {
     // For grey frames the tool is the conversion to grey.
     frame.imageKind = 0;
     EXPECT_EQ(picture(), plain);
-    gGreyConversionSettings.mode = kWeightedGrey;
+    WritableGreyConversionSettings().mode = kWeightedGrey;
     PrepareGreyConversion();
     EXPECT_NE(picture(), plain);
-    gGreyConversionSettings = {};
+    WritableGreyConversionSettings() = {};
     PrepareGreyConversion();
 }
 
@@ -348,9 +348,9 @@ TEST_F(PaletteTest, AutoAdjustShowsWhatItDoesWithColorCasts) {
         test::Pump();
         return SendMessage(Item(kAutoAdjustCommand), BM_GETIMAGE, IMAGE_BITMAP);
     };
-    gGeneralSettings.autoNoColourCaseRemove = 0;
+    WritableGeneralSettings().autoNoColourCaseRemove = 0;
     const auto removes = picture();
-    gGeneralSettings.autoNoColourCaseRemove = 1;
+    WritableGeneralSettings().autoNoColourCaseRemove = 1;
     EXPECT_NE(picture(), removes);
 }
 
@@ -376,7 +376,7 @@ TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
     POINT middle{10, 10};
     MapWindowPoints(process, nullptr, &middle, 1);
     test::MoveCursor(middle);
-    gGeneralSettings.cmsInternalToOutput = 2;  // there is no output profile
+    WritableGeneralSettings().cmsInternalToOutput = 2;  // there is no output profile
     test::AnswerMenu(0);
     ShowPalettePopupMenu(GetControlPalette());
     EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 1);
@@ -387,7 +387,7 @@ TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
 
 TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
     SelectPaletteTab(PalettePage::kGeneral);
-    gGeneralSettings.saveFileToFile = 1;
+    WritableGeneralSettings().saveFileToFile = 1;
     gFrameList.push_back(gDefaultFrameSettings);
     for (FrameSettings& frame : gFrameList) frame.bitsPerChannel = 16, frame.hdrOutput = 1;
     Choose(1031, 2);

@@ -78,7 +78,7 @@ TEST_F(PictureListTest, KeepsTheFramesOfNamesakesApart) {
 TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
     const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
     RunSession([&](HWND) {
-        gGeneralSettings.generalKeepSetting = 1;
+        WritableGeneralSettings().generalKeepSetting = 1;
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         CurrentFrame().rotation = 1;  // turned by itself
         CurrentFrame().toneBlocks[1].shadowPoint = 40;
@@ -147,7 +147,7 @@ TEST_F(PictureListTest, GoesBackFromAPictureThatCantBeShown) {
         paths.push_back(CopySample(std::string(name) + ".jpg"));
     }
     RunSession([&](HWND) {
-        gGeneralSettings.specialCmPoliciesAskMissing = 0;
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
         for (const std::string& path : paths) ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
         CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
         test::AlertList alerts;

@@ -55,15 +55,15 @@ class PreviewSession : public testing::TestWithParam<int> {
         test::Pump();
         RECT client;
         GetClientRect(PreviewItem(), &client);
-        gFrameSource = {};
-        gFrameSource.preview = MakePreviewGeometry(client, orientation, 6, 4);
-        gFrameSource.xResolution = 300;
-        gGeneralSettings = {};
-        gDefaultFrameSettings = {};
-        gDefaultFrameSettings.version = kFrameSettingsVersion;
-        gDefaultFrameSettings.bitsPerChannel = 8;
-        gDefaultFrameSettings.scaleX = gDefaultFrameSettings.scaleY = 100;
-        gDefaultFrameSettings.imageKind = kColorImageKind;
+        WritableFrameSource() = {};
+        WritableFrameSource().preview = MakePreviewGeometry(client, orientation, 6, 4);
+        WritableFrameSource().xResolution = 300;
+        WritableGeneralSettings() = {};
+        WritableDefaultFrameSettings() = {};
+        WritableDefaultFrameSettings().version = kFrameSettingsVersion;
+        WritableDefaultFrameSettings().bitsPerChannel = 8;
+        WritableDefaultFrameSettings().scaleX = WritableDefaultFrameSettings().scaleY = 100;
+        WritableDefaultFrameSettings().imageKind = kColorImageKind;
         gFrameList.clear();
         AddFrameAt({100, 100, 250, 200});
         AcceptFrameDrops();
@@ -73,7 +73,7 @@ class PreviewSession : public testing::TestWithParam<int> {
         DestroyWindow(window);
         SetPreviewWindow(nullptr);
         gFrameList.clear();
-        gFrameSource = {};
+        WritableFrameSource() = {};
     }
 
     void AddFrameAt(const RECT& shown) {
@@ -178,11 +178,12 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
 
 // Also when the frame is opened again, which sets the scales anew.
 TEST_P(PreviewSession, ResizedFramesKeepALockedOutputSizeAndThePixels) {
-    gCurrentImage.info.info.xResolution = gCurrentImage.info.info.yResolution = 300;
-    gCurrentImage.resolutionSteps = {50, 300, 2400};
-    gGeneralSettings.outputWidthLock = gGeneralSettings.internalProplock = 1;
+    WritableCurrentImage().info.info.xResolution = WritableCurrentImage().info.info.yResolution =
+        300;
+    WritableCurrentImage().resolutionSteps = {50, 300, 2400};
+    WritableGeneralSettings().outputWidthLock = WritableGeneralSettings().internalProplock = 1;
     for (const bool equalScales : {true, false}) {
-        gGeneralSettings.internalLock = equalScales;
+        WritableGeneralSettings().internalLock = equalScales;
         FrameSettings& frame = CurrentFrame();
         PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {100, 100, 250, 200}, true));
         frame.lockPixelDimension = 1;
@@ -196,7 +197,7 @@ TEST_P(PreviewSession, ResizedFramesKeepALockedOutputSizeAndThePixels) {
         EXPECT_NEAR(frame.unrotatedRect.height * frame.scaleY / 100, old.height, 0.01);
         EXPECT_EQ(frame.inputResolution, 150);
     }
-    gCurrentImage = {};
+    WritableCurrentImage() = {};
 }
 
 TEST_P(PreviewSession, FramesTurnWithTheMouse) {

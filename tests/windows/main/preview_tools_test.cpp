@@ -45,7 +45,7 @@ class PreviewTools : public testing::Test {
         AddOwnWindow(preview.Window());
         SetActiveWindow(preview.Window());
         test::Pump();
-        gFrameSource.xResolution = 300;
+        WritableFrameSource().xResolution = 300;
         SetActivePreviewTool(PreviewTool::kFrames);
         ClearFixedPipettes();
         test::Script({{}});
@@ -164,7 +164,7 @@ TEST_F(PreviewTools, MeasuringPointsArePlacedMovedAndRemoved) {
     EXPECT_EQ(Points(), (std::vector<POINT>{{50, 50}, {160, 90}, {200, 50}}));
 
     ClearFixedPipettes();
-    gGeneralSettings.autoAutoFrameInset = 0;
+    WritableGeneralSettings().autoAutoFrameInset = 0;
     PlaceExtremePoint(false);
     PlaceExtremePoint(true);
     EXPECT_EQ(Points(), (std::vector<POINT>{{0, 0}, {150, 0}}));

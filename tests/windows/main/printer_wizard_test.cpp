@@ -55,9 +55,9 @@ TEST_F(PrinterWizardTest, GetsTheColoursOfThePrintedChart) {
         // The preview gets the whole width of a small screen.
         SetWindowPos(main, nullptr, 0, 40, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
         ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
-        StoreText(gGeneralSettings.cmsProfileScanR,
+        StoreText(WritableGeneralSettings().cmsProfileScanR,
                   InstallStandardProfile(StandardSpace::kWideRgb));
-        gGeneralSettings.generalGamma48Bit = 2.2;
+        WritableGeneralSettings().generalGamma48Bit = 2.2;
         Open(main);
         Send(kReadChartRequest);
         EXPECT_EQ(TakeTold(), std::vector{kChartRead});
@@ -85,17 +85,17 @@ TEST_F(PrinterWizardTest, GetsTheColoursOfThePrintedChart) {
 
 TEST_F(PrinterWizardTest, HearsOfTheCalibration) {
     RunSession([&](HWND main) {
-        gOriginalKind.transparent = true;
+        WritableOriginalKind().transparent = true;
         test::AnswerAlert(IDOK);
         PostMessage(main, WM_COMMAND, kWizardCommand);
         test::Pump();
         EXPECT_FALSE(IsPrinterWizardOpen()) << "film isn't printed on";
 
-        gOriginalKind.transparent = false;
+        WritableOriginalKind().transparent = false;
         Open(main);
         Send(kCalibrationQuestion);
-        StoreText(gGeneralSettings.cmsLastCalibReflective, "scanner.icc");
-        gGeneralSettings.cmsInputToInternal = kProfileInput;
+        StoreText(WritableGeneralSettings().cmsLastCalibReflective, "scanner.icc");
+        WritableGeneralSettings().cmsInputToInternal = kProfileInput;
         Send(kCalibrationQuestion);
         test::WhenModal([](HWND dialog) { PostMessage(dialog, WM_CLOSE); });
         Send(kCalibrateRequest);

@@ -47,7 +47,7 @@ TEST_F(SupportDialogTest, CollectsSettingsAndTheFramesOfThePicture) {
 
 TEST_F(SupportDialogTest, GivesBackTheSettingsOfTheFirstStart) {
     const std::string picture = CopySample("lake.jpg");
-    RunSession([&](HWND) { gGeneralSettings.generalKeepSetting = 1; });
+    RunSession([&](HWND) { WritableGeneralSettings().generalKeepSetting = 1; });
     m_serviceRequest = MakeFourCharCode("JHEO");
     Press(kDelete);
     RunSession([](HWND) {

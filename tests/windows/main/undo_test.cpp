@@ -222,7 +222,7 @@ TEST_F(UndoTest, EscapeWhileAMaskIsDrawnChangesNone) {
         SelectiveColorLayerList layers(CurrentFrame());
         StoreText(CurrentFrame().maskName, "Sky");
         layers.SaveLayers();
-        gGeneralSettings.internalMaskMode = static_cast<uint8_t>(MaskTool::kBrush);
+        WritableGeneralSettings().internalMaskMode = static_cast<uint8_t>(MaskTool::kBrush);
         In(kSelectiveColorsCommand, [&](HWND dialog) {
             SetWindowPos(dialog, nullptr, 5000, 0, 0, 0, SWP_NOSIZE);  // off the preview
             for (const int key : {VK_ESCAPE, VK_RETURN}) {

@@ -189,8 +189,8 @@ TEST_F(WholeRoadTest, ShowsTheSavedFile) {
         DrawFrames();
         Choose(kProcessMode, 1);  // the current frame
         CurrentFrame().bitsPerChannel = 16;
-        gGeneralSettings.saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
-        gGeneralSettings.generalLaunchViewer = 1;
+        WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
+        WritableGeneralSettings().generalLaunchViewer = 1;
         test::AnswerFile({File("out/lake.jpg")});
         test::WhenModal([&](HWND options) {
             test::WhenModal([&](HWND notice) {

@@ -39,7 +39,7 @@ class SoftProofDialogTest : public testing::Test {
         const std::vector<uint8_t> wedge(size_t{4} * 20 * 10, 40);
         WriteSimpleTiffFile(folder + "MK1.tif",
                             InterleavedRows<const uint8_t>(wedge.data(), 20, 10, 4), 300, 300, {});
-        StoreText(gGeneralSettings.cmsProfileInternal, GetDefaultWorkingProfilePath());
+        StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
         SoftProofRecord choices;
         StoreText(choices.mediaWedge, "MK1.tif");
         StoreText(choices.referenceProfile, "ISO test.icc");
@@ -47,7 +47,7 @@ class SoftProofDialogTest : public testing::Test {
     }
     ~SoftProofDialogTest() override {
         TheSoftProof().SetChoices({});
-        gGeneralSettings = {};
+        WritableGeneralSettings() = {};
     }
     test::DataHome m_home;
 };

@@ -151,7 +151,7 @@ TEST_F(PictureSettingsTest, HasANavigatorWhileThePreviewIsZoomed) {
 
 TEST_F(PictureSettingsTest, NavigatorLeadsWhereItIsClicked) {
     constexpr int kNavigator = 16383;
-    gFrameSource.preview.orientation = {false, false, true};
+    WritableFrameSource().preview.orientation = {false, false, true};
     SetPreviewSize({40, 60});
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     const DoublePoint wanted = PreviewPointToImage(gFrameSource.preview, {20, 18}, true);

@@ -32,7 +32,7 @@ class GreyDialogTest : public testing::Test {
         RefreshPreviewFromStore();
     }
     ~GreyDialogTest() override {
-        gGreyConversionSettings = {};
+        WritableGreyConversionSettings() = {};
         PrepareGreyConversion();
     }
     void Run(int lastButton, const std::function<void(HWND)>& act) {
@@ -47,7 +47,7 @@ class GreyDialogTest : public testing::Test {
 };
 
 TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
-    gGreyConversionSettings.mode = kWeightedGrey;
+    WritableGreyConversionSettings().mode = kWeightedGrey;
     PrepareGreyConversion();
     RefreshPreviewFromStore();
     const COLORREF before = preview.ColorAt(kRed);
@@ -72,7 +72,7 @@ TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
 
 TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
     constexpr uintptr_t kStepTimer = 5010;
-    gGreyConversionSettings.mode = kTwelveColorGrey;
+    WritableGreyConversionSettings().mode = kTwelveColorGrey;
     const GreyConversionSettings saved = gGreyConversionSettings;
     const COLORREF red = preview.ColorAt(kRed), green = preview.ColorAt(kGreen);
     Run(IDCANCEL, [&](HWND dialog) {
@@ -93,7 +93,7 @@ TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
 }
 
 TEST_F(GreyDialogTest, NeedsTheWhiteFilter) {
-    gGeneralSettings.specialColourFilter = 2;
+    WritableGeneralSettings().specialColourFilter = 2;
     test::AnswerAlert(IDNO);
     RunGreyConversionDialog(preview.Window());
     EXPECT_EQ(gGeneralSettings.specialColourFilter, 2);

@@ -48,7 +48,7 @@ class SelectiveDialogTest : public testing::Test {
  protected:
     SelectiveDialogTest() : preview(MakePatches()) {
         SetMainAccelerators(nullptr);
-        gGeneralSettings.internalShowCM6ETs = 1;
+        WritableGeneralSettings().internalShowCM6ETs = 1;
     }
     void Run(const std::function<void(HWND)>& act) {
         test::WhenModal([&](HWND dialog) {

@@ -95,8 +95,8 @@ class OptionsDialogTest : public testing::Test {
     }
     ~OptionsDialogTest() override {
         test::EndSession();
-        gDefaultFrameSettings = {};
-        gOriginalKind = {};
+        WritableDefaultFrameSettings() = {};
+        WritableOriginalKind() = {};
         SetTempParent({});
         SetPreviewOrientation({});
     }
@@ -233,7 +233,7 @@ TEST_F(OptionsDialogTest, EveryControlIsRemembered) {
     });
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
 
-    gGeneralSettings = {};
+    WritableGeneralSettings() = {};
     LoadGeneralPreferences({});
     EXPECT_EQ(LoadText(gGeneralSettings.generalScratchDisk), m_home.Folder().Path().string() + "/");
     EXPECT_TRUE(EnsureTempFolder()->starts_with(m_home.Folder().Path().string()));
@@ -411,7 +411,7 @@ TEST_F(OptionsDialogTest, SetsOfHotFoldersStay) {
 }
 
 TEST_F(OptionsDialogTest, MiddleFactorsDifferFromTheUsualOnes) {
-    gGeneralSettings.autoMiddleFactorShadow = 5;
+    WritableGeneralSettings().autoMiddleFactorShadow = 5;
     test::WhenModal([](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, 1165), "-30");
         EXPECT_EQ(GetItemText(dialog, 1166), "35");
@@ -465,12 +465,12 @@ TEST_F(OptionsDialogTest, AfterUndoAndCancelThePreviewShowsWhatTheFrameHas) {
 }
 
 TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
-    StoreText(gGeneralSettings.cmsProfileInternal, "");
-    gGeneralSettings.cmsInputToInternal = 4;
-    gGeneralSettings.cmsInternalToMonitor = 0;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, "");
+    WritableGeneralSettings().cmsInputToInternal = 4;
+    WritableGeneralSettings().cmsInternalToMonitor = 0;
     const std::string broken = m_home.Folder().File("broken.icc");
     SaveFileAtomically(broken, "no profile");
-    StoreText(gGeneralSettings.cmsProfileGrey, broken);
+    StoreText(WritableGeneralSettings().cmsProfileGrey, broken);
     Run([&](HWND dialog) {
         Press(dialog, IDOK);
         ASSERT_EQ(m_alerts.texts.size(), 1u);
@@ -489,7 +489,7 @@ TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
 }
 
 TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
-    gOriginalKind.transparent = true;
+    WritableOriginalKind().transparent = true;
     Run([&](HWND dialog) {
         const HWND page = PageOf(dialog, kColor);
         Choose(page, 1139, 2);
@@ -507,8 +507,8 @@ TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
 }
 
 TEST_F(OptionsDialogTest, NamesTheProfileThatFilesGet) {
-    gGeneralSettings.cmsInputToInternal = kPlainInput;
-    StoreText(gGeneralSettings.cmsProfileScanR, GetIcmColorDirectory() + "test_input.icc");
+    WritableGeneralSettings().cmsInputToInternal = kPlainInput;
+    StoreText(WritableGeneralSettings().cmsProfileScanR, GetIcmColorDirectory() + "test_input.icc");
     OpenPicture();
     std::string name;
     Run([&](HWND dialog) {

@@ -101,7 +101,7 @@ TEST(SharpenDialog, EachFieldSetsItsOwnValue) {
         });
     }
     // On negatives the tones run the other way.
-    gGeneralSettings.internalNegative = 1;
+    WritableGeneralSettings().internalNegative = 1;
     OpenDialog(preview, SharpenMode::Usm, [&](HWND dialog) {
         Unfold(dialog, 1038);
         EXPECT_EQ(GetItemText(dialog, 1038), "70");
@@ -211,7 +211,7 @@ TEST(SharpenDialog, KnowsWhatWasPrinted) {
     for (const int resolution : {150, 300, 600}) {
         SCOPED_TRACE(resolution);
         const test::PreviewWindow preview(MakeMap(), resolution);
-        gGeneralSettings.generalQFactor = 2;
+        WritableGeneralSettings().generalQFactor = 2;
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
         OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
             EXPECT_EQ(ComboGetSelection(dialog, kPrints), kMagazine) << "nobody has chosen yet";

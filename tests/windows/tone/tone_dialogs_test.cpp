@@ -37,7 +37,7 @@ test::TestPicture MakeRamp() {
 
 class ToneDialogs : public testing::Test {
  protected:
-    ToneDialogs() : m_preview(MakeRamp()) { gChannelSelection = 14; }
+    ToneDialogs() : m_preview(MakeRamp()) { SelectChannels(14); }
 
     using Run = void (*)(HWND);
     // `act` works in the dialog and closes it.
@@ -108,7 +108,7 @@ TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
 TEST_F(ToneDialogs, HelpBelongsToTheFieldThatIsShown) {
     constexpr int kHighlightHelp = 29009, kShadowHelp = 29010;
     for (const bool hasInks : {false, true}) {
-        gGeneralSettings.generalColourModelRGB = !hasInks;
+        WritableGeneralSettings().generalColourModelRGB = !hasInks;
         In(RunHistogramDialog, [&](HWND dialog) {
             EXPECT_EQ(GetTooltipText(232, dialog, 1118).text,
                       LoadString(hasInks ? kHighlightHelp : kShadowHelp));
@@ -133,7 +133,7 @@ TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
     CurrentFrame().toneBlocks[kRedTone].outputs[3] = 150;
     CurrentFrame().toneBlocks[kRedTone].shadowPoint = 30;
     CurrentFrame().toneBlocks[kBlueTone].shadowPoint = 20;
-    gChannelSelection = 2;  // red
+    SelectChannels(2);  // red
     In(RunHistogramDialog, [](HWND dialog) {
         Press(dialog, 3);
         Press(dialog, IDOK);
@@ -145,7 +145,7 @@ TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
 
 TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
     CurrentFrame().toneBlocks[kRedTone].minimumOutput = 20;
-    gChannelSelection = 2;
+    SelectChannels(2);
     In(RunHistogramDialog, [](HWND dialog) {
         Enter(dialog, 1122, "40");
         EXPECT_EQ(gMasterToneRecord.minimumOutput, 20);
@@ -327,7 +327,7 @@ TEST_F(ToneDialogs, MidKepTakesOnlyWhatThePictureKeeps) {
 }
 
 TEST_F(ToneDialogs, NumbersOfOtherFieldsStayExactWithInks) {
-    gGeneralSettings.generalColourModelRGB = 0;
+    WritableGeneralSettings().generalColourModelRGB = 0;
     CurrentFrame().toneBlocks[kGreenTone].shadowPoint = 37;
     const ToneChannelBlock green = CurrentFrame().toneBlocks[kGreenTone];
     In(RunExpertDialog, [&](HWND dialog) {

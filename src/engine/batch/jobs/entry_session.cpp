@@ -103,7 +103,7 @@ JobPreferences CapturePreferences(bool isOpen, const FrameSettings& frame) {
 }
 
 void UsePreferences(const JobPreferences& preferences) {
-    GeneralSettings& general = gGeneralSettings;
+    GeneralSettings& general = WritableGeneralSettings();
     general.specialColourFilter = std::min<uint8_t>(preferences.colorFilter, 3);
     general.cmsRenderingIntent = std::min<uint8_t>(preferences.renderingIntent, 3);
     CopyName(preferences.greyProfile, general.cmsProfileGrey);
@@ -114,7 +114,7 @@ void UsePreferences(const JobPreferences& preferences) {
         from += static_cast<ptrdiff_t>(part.size());
     }
     RepairGreyConversionSettings(grey);
-    gGreyConversionSettings = grey;
+    WritableGreyConversionSettings() = grey;
     PrepareGreyConversion();
 }
 
@@ -227,7 +227,7 @@ bool MakeEntryCurrent(JobEntry& entry) {
     const bool isSamePicture = FitEntry(entry);
     const JobEntrySettings& settings = entry.settings;
     const JobFrameExtras& extras = settings.extras;
-    GeneralSettings& general = gGeneralSettings;
+    GeneralSettings& general = WritableGeneralSettings();
     const OriginalKind kind{extras.isTransparent != 0, extras.furtherKindInUse != 0,
                             extras.furtherKindNumber};
     general.internalNegative = extras.isNegative;
@@ -250,13 +250,13 @@ bool MakeEntryCurrent(JobEntry& entry) {
     if (settings.preferences.isStored) UsePreferences(settings.preferences);
     // Camera raw pictures are developed into the space that the profile in their file describes.
     LoadWorkingSpaceFromProfile(general);
-    gOriginalKind = kind;
+    WritableOriginalKind() = kind;
     SetCurrentImageProfiles(general);
     SetupColorTransforms();
     const auto development = LoadDevelopment(entry.develop);
     if (development && gCurrentImage.isRawCameraKnown) {
         gRawDevelopEngine.settings = *development;
-        gDevelopDefaultsInUse = entry.usesCameraDefaults;
+        SetDevelopDefaultsInUse(entry.usesCameraDefaults);
     }
 
     SetPreviewOrientation({settings.mirrorH != 0, settings.mirrorV != 0, settings.rotation});

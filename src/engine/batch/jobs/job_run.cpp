@@ -47,8 +47,9 @@ GeneralSettings MakeNamingSettings(const Job& job, const JobEntry* entry) {
 class PictureName {
  public:
     explicit PictureName(const JobEntry& entry)
-        : m_before(std::exchange(gFrameSource.displayName, ExtractPathFileName(entry.path))) {}
-    ~PictureName() { gFrameSource.displayName = std::move(m_before); }
+        : m_before(
+              std::exchange(WritableFrameSource().displayName, ExtractPathFileName(entry.path))) {}
+    ~PictureName() { WritableFrameSource().displayName = std::move(m_before); }
     PictureName(const PictureName&) = delete;
     PictureName& operator=(const PictureName&) = delete;
 
@@ -106,7 +107,7 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
     const JobFrameExtras& extras = entry.settings.extras;
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
         return "a frame of the open picture isn't adjusted by a job";
-    gGeneralSettings.saveFileBatch = 1;  // frames are adjusted as in a batch
+    WritableGeneralSettings().saveFileBatch = 1;  // frames are adjusted as in a batch
     const FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
     const WriteResult result =
         WriteFrame(CurrentFrame(), file.type, file.path, index, count, format);

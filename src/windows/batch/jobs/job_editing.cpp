@@ -61,8 +61,8 @@ void StartAutomaticWork(const JobEntry& entry) {
                 !finds    ? kAutoAdjustCommand
                 : adjusts ? kFindAndAdjustFramesOfJobCommand
                           : kFindFramesOfJobCommand);
-    if (finds) gGeneralSettings.autoFrameWithADF = 0;
-    if (adjusts) gGeneralSettings.autoWithADF = 0;
+    if (finds) WritableGeneralSettings().autoFrameWithADF = 0;
+    if (adjusts) WritableGeneralSettings().autoWithADF = 0;
 }
 
 // The session must be lent already. `isSamePicture`: whether the frame lies where it was made.
@@ -70,7 +70,7 @@ ImageError LoadEntryIntoSession(JobEntry& entry, LentSession& loan, bool& isSame
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const ImageError result = loan.Open(path); result != kNoImageError) return result;
     isSamePicture = MakeEntryCurrent(entry);
-    gGeneralSettings.saveFileBatch = 0;
+    WritableGeneralSettings().saveFileBatch = 0;
     ForgetFrameSnapshots();
     return kNoImageError;
 }
@@ -132,7 +132,7 @@ void EndEditingEntry() {
     if (IsQuitting()) AskToWriteBack();
     const GeneralSettings now = gGeneralSettings;
     gEditing.reset();
-    gGeneralSettings = RestoreEntryPreferences(gGeneralSettings, now);
+    WritableGeneralSettings() = RestoreEntryPreferences(gGeneralSettings, now);
     SetupColorTransforms();
 }
 
