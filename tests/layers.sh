@@ -5,7 +5,7 @@
 # usage: tests/layers.sh FOLDER
 cd "$1" || exit 1
 
-floors="platform/base engine platform windows/kit windows windows/main programs"  # the lowest first
+floors="platform/base engine platform dialogs windows/kit windows windows/main programs"  # the lowest first
 
 # The rooms of the engine from the roof to the cellar. Each may use those behind it.
 rooms="host support layout lighttable batch calibration session preview source pipeline proof formats

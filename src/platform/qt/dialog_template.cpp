@@ -1,6 +1,7 @@
 #include "platform/qt/dialog_template.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <filesystem>
 #include <fstream>
@@ -141,6 +142,12 @@ class Parser {
         } else if (hasId) {
             Report("'" + kind + "' needs a number");
         }
+        // A name for sources (cmake/DialogNames.cmake).
+        if (hasId && i < tokens.size() && !tokens[i].quoted && std::isupper(tokens[i].text[0])) {
+            if (!m_names.insert(tokens[i].text).second)
+                Report("the name '" + tokens[i].text + "' is used twice");
+            ++i;
+        }
         for (; i < tokens.size(); ++i) ReadOption(tokens[i], item);
         return item;
     }
@@ -180,6 +187,7 @@ class Parser {
     DialogTemplate& m_result;
     std::vector<Level> m_open;
     std::set<int> m_ids;
+    std::set<std::string> m_names;
     int m_line = 0;
 };
 

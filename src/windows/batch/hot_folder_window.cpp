@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/hot_folders.h"
 #include "engine/base/error_log.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/filled_text.h"
@@ -32,6 +33,8 @@
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_menu.h"
+#include "windows/kit/input.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
@@ -40,41 +43,12 @@
 #include "windows/kit/window_tasks.h"
 
 namespace qm {
+using namespace dialogs::hot_folders;
 namespace {
 
 constexpr int kServerTimer = 5026;
 constexpr unsigned kServerInterval = 500;  // ms
 
-enum Item {
-    kFolders = 1700,
-    kNew = 1701,
-    kDelete = 1702,
-    kName = 1711,
-    kActive = 1712,
-    kArchiveWarning = 1732,
-    kNegativeWarning = 1733,
-    kSettings = 1741,
-    kOptions = 1743,
-    kSize = 1745,
-    kAdjusts = 1746,
-    kCrops = 1747,
-    kType = 1749,
-    kTypeOptions = 1750,
-    kKeepsType = 1751,
-    kPicture = 1545,
-    kState = 1760,
-    kFile = 1761,
-    kStep = 1762,
-    kBar = 1763,
-    kWritten = 1764,
-    kFailures = 1765,
-    kLog = 1766,
-    kStart = 1319,
-    kStop = 1325,
-    kClose = 1394,
-    kGuide = 1372,
-};
-constexpr int kDialog = 1592;
 enum Text {
     kNegative = 51,
     kWarning = 500,
@@ -143,9 +117,7 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnInput(const MSG& message) override {
-        return message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
-    }
+    bool OnKey(const KeyInput& key) override { return key.IsPress(VK_ESCAPE); }
 
     // Null without an entry.
     HotFolderSettings* Selected();
@@ -172,8 +144,7 @@ class HotFolderWindow : public DialogPanelBase, private ProgressSink {
     }
     void ShowFraction(double fraction, const std::string&) override {
         const double percent = std::clamp(fraction, 0.0, 1.0) * 100;
-        SendDlgItemMessage(m_window, kBar, PBM_SETPOS,
-                           static_cast<uintptr_t>(std::lround(percent)));
+        ShowProgress(m_window, kBar, static_cast<int>(std::lround(percent)));
     }
     bool PollCancel() override;
     void ShowStatus(const std::string& text) override {
@@ -225,23 +196,22 @@ bool HotFolderWindow::OnInitDialog() {
         ComboAddString(m_window, kSize, LoadString(kFirstSize + size));
     ComboAddString(m_window, kType, "TIFF");
     ComboAddString(m_window, kType, "JPEG");
-    SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
+    ShowProgress(m_window, kBar, 0);
     FillList();
-    if (!m_folders.empty()) SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL);
+    if (!m_folders.empty()) SelectLine(m_window, kFolders, 0);
     ShowFolder();
     ShowState(kStopped);
     return true;
 }
 
 HotFolderSettings* HotFolderWindow::Selected() {
-    const intptr_t line = SendDlgItemMessage(m_window, kFolders, LB_GETCURSEL);
-    return line < 0 || static_cast<size_t>(line) >= m_folders.size() ? nullptr : &m_folders[line];
+    const std::optional<int> line = SelectedLine(m_window, kFolders);
+    return line && *line < static_cast<int>(m_folders.size()) ? &m_folders[*line] : nullptr;
 }
 
 void HotFolderWindow::FillList() {
-    SendDlgItemMessage(m_window, kFolders, LB_RESETCONTENT);
-    for (const HotFolderSettings& folder : m_folders)
-        SendDlgItemMessage(m_window, kFolders, LB_ADDSTRING, 0, folder.name.c_str());
+    ClearLines(m_window, kFolders);
+    for (const HotFolderSettings& folder : m_folders) AddLine(m_window, kFolders, folder.name);
 }
 
 void HotFolderWindow::ShowFolder() {
@@ -315,7 +285,7 @@ void HotFolderWindow::AddFolder() {
     SetJpegOptions(JpegOptions(), folder);
     m_folders.push_back(folder);
     FillList();
-    SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, m_folders.size() - 1);
+    SelectLine(m_window, kFolders, static_cast<int>(m_folders.size()) - 1);
     ShowFolder();
     FocusItemAndSelect(m_window, kName);
 }
@@ -323,13 +293,11 @@ void HotFolderWindow::AddFolder() {
 void HotFolderWindow::DeleteFolder() {
     const HotFolderSettings* const selected = Selected();
     if (!selected) return;
-    const ptrdiff_t line = selected - m_folders.data();
+    const auto line = static_cast<int>(selected - m_folders.data());
     m_folders.erase(m_folders.begin() + line);
     FillList();
-    const auto last = static_cast<ptrdiff_t>(m_folders.size()) - 1;
-    if (last >= 0)
-        SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL,
-                           static_cast<uintptr_t>(std::min(line, last)));
+    const int last = static_cast<int>(m_folders.size()) - 1;
+    if (last >= 0) SelectLine(m_window, kFolders, std::min(line, last));
     ShowFolder();
 }
 
@@ -376,7 +344,7 @@ void HotFolderWindow::Start() {
         return;
     }
     if (const auto problem = FindHotFolderProblem(m_folders)) {
-        SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, problem->folder);
+        SelectLine(m_window, kFolders, static_cast<int>(problem->folder));
         ShowFolder();
         std::string text = FillText(LoadString(kOfFolder), {m_folders[problem->folder].name});
         text += "\n" + LoadString(problem->text);
@@ -430,11 +398,7 @@ bool HotFolderWindow::OnTimer(uintptr_t id) {
 }
 
 bool HotFolderWindow::PollCancel() {
-    TakeMessages([this](const MSG& message) {
-        return GetTopWindow(message.hwnd) == m_window && message.message != WM_TIMER
-                   ? Take::Dispatch
-                   : Take::Keep;
-    });
+    LetWindowAnswer(m_window);
     if (IsQuitting()) Stop();
     return m_isStopped;
 }
@@ -501,9 +465,9 @@ bool HotFolderWindow::OnCommand(int control, int notification) {
         case kName:
             if (notification == EN_CHANGE) folder->name = GetItemText(m_window, kName);
             if (notification == EN_KILLFOCUS) {
-                const auto line = static_cast<uintptr_t>(folder - m_folders.data());
+                const auto line = static_cast<int>(folder - m_folders.data());
                 FillList();
-                SendDlgItemMessage(m_window, kFolders, LB_SETCURSEL, line);
+                SelectLine(m_window, kFolders, line);
             }
             return true;
         case kTypeOptions: {
@@ -539,7 +503,7 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         if (!OpenAsPage()) return false;
         const HeldBackWindows heldBack;
         gHidden = this;
-        gRequests.store(std::make_shared<WindowTasks>(m_window));
+        gRequests.store(Tasks());
         const auto handover = std::make_unique<HotFolderHandover>();
         StoreText(handover->title, GetWindowText(m_window));
         FillHotFolderHandover(m_folders, *handover);
@@ -641,10 +605,8 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         m_library.showImage(reinterpret_cast<const HotFolderImage*>(block.data()));
     }
     bool PollCancel() override {
-        TakeMessages([this](const MSG& message) {
-            return GetTopWindow(message.hwnd) == m_dialog ? Take::Dispatch : Take::Keep;
-        });
-        RunRequests();
+        LetWindowAnswer(m_dialog);
+        Tasks()->Run();
         return HotFolderWindow::PollCancel();
     }
 
@@ -652,14 +614,6 @@ class HiddenHotFolderWindow : public HotFolderWindow {
         // Without the dialog nobody could end this.
         if (id == kDialogTimer && !IsWindow(m_dialog)) End();
         return HotFolderWindow::OnTimer(id);
-    }
-    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t) override {
-        if (message != WindowTasks::kMessage) return 0;
-        RunRequests();
-        return true;
-    }
-    static void RunRequests() {
-        if (const auto requests = gRequests.load()) requests->Run();
     }
 
     static inline HiddenHotFolderWindow* gHidden = nullptr;

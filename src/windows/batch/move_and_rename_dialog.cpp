@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "dialogs/move_and_rename.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/number_text.h"
@@ -13,26 +14,17 @@
 #include "platform/resources.h"
 #include "platform/transfer.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/batch/file_name_edit.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/file_name_edit.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/trash.h"
 
 namespace qm {
+using namespace dialogs::move_and_rename;
 namespace {
-
-constexpr int kPlaceSlot = 44;
-constexpr int kFiles = 786, kAdd = 761, kRemove = 762, kPreview = 790;
-constexpr int kUsesLetters = 768, kLetters = 769, kUsesWord = 770, kWord = 771;
-constexpr int kUsesFolder = 789, kUsesIndex = 772, kUsesOldIndex = 779;
-constexpr int kDigitsLabel = 773, kDigits = 774, kStartLabel = 775, kStart = 776;
-constexpr int kStepLabel = 777, kStep = 778;
-constexpr int kExpert = 1377, kTemplate = 764, kOldName = 794, kNewName = 763;
-constexpr int kLeave = 787, kMove = 782, kCopy = 788;
-constexpr int kToFolder = 1378, kFolder = 783, kChooseFolder = 784;
-constexpr int kToAlbum = 1379, kAlbum = 791;
 
 // Texts.
 constexpr int kMoveTitle = 761, kCopyTitle = 762, kRenameTitle = 760;
@@ -100,12 +92,12 @@ NameChoices ChoicesOf(const std::string& nameTemplate) {
 class MoveAndRenameDialog : public DialogPanelBase {
  public:
     MoveAndRenameDialog(HWND owner, MoveAndRenameTask& task, bool onlyEdits)
-        : DialogPanelBase(owner, 760, true),
+        : DialogPanelBase(owner, kDialog, true),
           m_task(task),
           m_onlyEdits(onlyEdits),
           m_choices(ChoicesOf(task.settings.nameTemplate)),
           m_isToFolder(!task.targetFolder.empty() || task.albums.empty()) {
-        RememberPlace(kPlaceSlot, FirstPlace::kOwner);
+        RememberPlace(DialogPlace::kMoveAndRename, FirstPlace::kOwner);
     }
 
     bool Ask() { return Run() && m_accepted; }
@@ -113,7 +105,10 @@ class MoveAndRenameDialog : public DialogPanelBase {
  private:
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnDropFiles(const FileDrop& drop) override {
+        AddFiles(drop.files);
+        return true;
+    }
 
     bool OnNameCommand(int control, int notification);
     bool OnTargetCommand(int control, int notification);
@@ -199,15 +194,13 @@ void MoveAndRenameDialog::TakeChoices() {
 void MoveAndRenameDialog::ShowNames() {
     const std::vector<std::string> names =
         PreviewNewNames(m_task.files, m_task.settings.nameTemplate);
-    const int top = static_cast<int>(SendDlgItemMessage(m_window, kFiles, LB_GETTOPINDEX));
-    SendDlgItemMessage(m_window, kFiles, LB_RESETCONTENT);
+    const int top = GetTopLine(m_window, kFiles);
+    ClearLines(m_window, kFiles);
     for (size_t i = 0; i < names.size(); ++i) {
         const std::string old = ExtractPathFileName(m_task.files[i]);
-        const std::string& text = m_isPreviewed ? names[i] : old;
-        SendDlgItemMessage(m_window, kFiles, LB_ADDSTRING, 0,
-                           reinterpret_cast<intptr_t>(text.c_str()));
+        AddLine(m_window, kFiles, m_isPreviewed ? names[i] : old);
     }
-    SendDlgItemMessage(m_window, kFiles, LB_SETTOPINDEX, static_cast<uintptr_t>(top));
+    ScrollToLine(m_window, kFiles, top);
     SetItemTextIfChanged(m_window, kOldName,
                          names.empty() ? "" : ExtractPathFileName(m_task.files.front()));
     SetItemTextIfChanged(m_window, kNewName, names.empty() ? "" : names.front());
@@ -355,7 +348,7 @@ bool MoveAndRenameDialog::OnCommand(int control, int notification) {
     if (OnNameCommand(control, notification) || OnTargetCommand(control, notification)) return true;
     switch (control) {
         case kFiles:
-            EnableItem(m_window, kRemove, SendDlgItemMessage(m_window, kFiles, LB_GETSELCOUNT) > 0);
+            EnableItem(m_window, kRemove, SelectedLine(m_window, kFiles).has_value());
             return true;
         case kAdd:
             AddFilesOfPerson();
@@ -375,12 +368,6 @@ bool MoveAndRenameDialog::OnCommand(int control, int notification) {
         default:
             return false;
     }
-}
-
-intptr_t MoveAndRenameDialog::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    if (message != WM_DROPFILES) return 0;
-    AddFiles(reinterpret_cast<const FileDrop*>(lParam)->files);
-    return 1;
 }
 
 void MoveAndRenameDialog::AddFiles(const std::vector<std::string>& paths) {
@@ -414,8 +401,7 @@ void MoveAndRenameDialog::AddFilesOfPerson() {
 }
 
 void MoveAndRenameDialog::RemoveSelectedFiles() {
-    std::vector<int> selected;
-    SendDlgItemMessage(m_window, kFiles, LB_GETSELITEMS, 0, reinterpret_cast<intptr_t>(&selected));
+    const std::vector<int> selected = SelectedLines(m_window, kFiles);
     for (auto place = selected.rbegin(); place != selected.rend(); ++place) {
         m_task.files.erase(m_task.files.begin() + *place);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "dialogs/output_settings.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
@@ -15,22 +16,18 @@
 #include "platform/resources.h"
 #include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/batch/file_name_edit.h"
 #include "windows/formats/dcs_options_dialog.h"
 #include "windows/formats/jpeg_options_dialog.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/file_name_edit.h"
 
 namespace qm {
+using namespace dialogs::output_settings;
 namespace {
 
-constexpr int kFolder = 1462, kChooseFolder = 1463, kType = 1136, kTypeOptions = 1466;
-constexpr int kNamingGroup = 1456, kExample = 1460;
-constexpr int kFirstText = 1500, kFirstMinus = 1520, kFirstPlus = 1540;
-constexpr int kPadding = 1453, kResetPerBatch = 1471, kStartIndex = 1476, kIgnoreNames = 1454;
-constexpr int kSaveToAlbum = 1450, kAlbums = 1451, kNewAlbum = 1458;
 constexpr int kCorrectionTimer = 5021;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
@@ -40,7 +37,7 @@ class OutputSettingsDialog : public DialogPanelBase {
  public:
     OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
                          const FrameList& frames, BatchNamingOptions options, FormatOptions* format)
-        : DialogPanelBase(owner, 1621, true),
+        : DialogPanelBase(owner, kDialog, true),
           m_types(types),
           m_folder(std::move(folder)),
           m_frames(frames.empty() ? FrameList{FrameSettings()} : frames),

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "dialogs/it8_calibration.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
@@ -31,6 +32,7 @@
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
+using namespace dialogs::it8_calibration;
 namespace {
 
 constexpr int kErrorCaption = 100, kWarningCaption = 500, kNoteCaption = 550;  // texts
@@ -47,14 +49,13 @@ constexpr int kReferenceFiles = 61408, kCantSave = 61409;
 class It8CalibrationDialog : public ToolDialog {
  public:
     explicit It8CalibrationDialog(HWND owner)
-        : ToolDialog(owner, 336, 41),
+        : ToolDialog(owner, kDialog, DialogPlace::kCalibration),
           m_grid(GetTargetQuad(CurrentFrame())),
           m_runsByItself(gGeneralSettings.autoIT8Calib != 0) {}
 
     bool IsCalibrated() const { return m_isCalibrated; }
 
  private:
-    static constexpr int kPicture = 1240, kStatus = 1246, kIsCamera = 1247, kStart = 1248;
     static constexpr uintptr_t kStepTimer = 5012;
 
     void InitTool() override {
@@ -124,7 +125,7 @@ class It8CalibrationDialog : public ToolDialog {
         }
     }
 
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+    bool OnPreviewMouse(const MouseInput& mouse) override {
         m_pointer = mouse.point;
         const bool isTaken = m_grid.OnMouse(mouse);
         if (isTaken) RedrawGrid();
@@ -146,7 +147,7 @@ class It8CalibrationDialog : public ToolDialog {
         if (problem != 0) ShowStatus(LoadString(problem));
         if (m_isCalibrated) {
             m_done = true;
-            SendMessage(m_window, WM_COMMAND, IDOK);
+            SendCommand(m_window, IDOK);
         } else {
             ShowValues();
         }
@@ -292,7 +293,7 @@ bool RunIt8CalibrationDialog(HWND owner) {
     // Without a working space nothing can be matched.
     while (gGeneralSettings.cmsProfileInternal[0] == 0 &&
            ShowAlert(kNoteCaption, kNoWorkingProfile, true) == kAlertYes)
-        SendMessage(GetMainWindow(), WM_COMMAND, kOptionsCommand);
+        SendCommand(GetMainWindow(), kOptionsCommand);
     const HiddenWindows hidden;
     It8CalibrationDialog dialog(owner);
     dialog.RunTool();

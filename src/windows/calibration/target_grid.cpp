@@ -64,10 +64,10 @@ void TargetGrid::Draw(HDC dc) const {
     }
 }
 
-bool TargetGrid::OnMouse(const PreviewMouse& mouse) {
+bool TargetGrid::OnMouse(const MouseInput& mouse) {
     if (mouse.isRightButton) return false;
     const PreviewGeometry preview = GetPreviewGeometry();
-    if (mouse.kind == PreviewMouse::Press || mouse.kind == PreviewMouse::DoubleClick) {
+    if (mouse.kind == MouseInput::Press || mouse.kind == MouseInput::DoubleClick) {
         const auto corner = FindNearestQuadCorner(preview, mouse.point, m_quad);
         if (corner) {
             m_drag = Drag::kCorner;
@@ -79,7 +79,7 @@ bool TargetGrid::OnMouse(const PreviewMouse& mouse) {
         return m_drag != Drag::kNone;
     }
     if (m_drag == Drag::kNone) return false;
-    if (mouse.kind == PreviewMouse::Release) {
+    if (mouse.kind == MouseInput::Release) {
         m_drag = Drag::kNone;
         return true;
     }

@@ -21,7 +21,7 @@ class TargetGrid {
 
     void Draw(HDC dc) const;
     // True when the grid took the message; it may have moved.
-    bool OnMouse(const PreviewMouse& mouse);
+    bool OnMouse(const MouseInput& mouse);
     int Cursor(POINT point) const;
 
  private:

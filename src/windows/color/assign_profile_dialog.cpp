@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "dialogs/assign_profile.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/color/profile_folders.h"
@@ -15,28 +16,17 @@
 #include "windows/kit/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::assign_profile;
 namespace {
 
 class AssignProfileDialog : public DialogPanelBase {
  public:
     AssignProfileDialog(HWND owner, ProfileQuestion& question)
-        : DialogPanelBase(owner, 547, true), m_question(question) {}
+        : DialogPanelBase(owner, kDialog, true), m_question(question) {}
 
     bool IsAnswered() const { return m_isAnswered; }
 
  private:
-    enum Item {
-        kMessage = 1484,
-        kNoProfile = 1490,
-        kEmbedded = 1491,
-        kEmbeddedName = 1486,
-        kInput = 1494,
-        kInputName = 1488,
-        kOther = 1492,
-        kProfiles = 1493,
-        kOk = 1496,
-    };
-
     bool OnInitDialog() override {
         FillTexts();
         for (const auto& [profile, choice, name] :

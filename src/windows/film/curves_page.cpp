@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dialogs/curves_page.h"
 #include "engine/base/alerts.h"
 #include "engine/film/film_curves.h"
 #include "engine/film/film_families.h"
@@ -25,6 +26,7 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::curves_page;
 namespace {
 
 constexpr int kLargestZoom = 8;
@@ -34,8 +36,6 @@ constexpr COLORREF kGrid = RGB(221, 221, 221);
 // Texts
 constexpr int kErrorCaption = 100, kNotStored = 61530, kNameQuestion = 2250, kWarning = 500,
               kReplaceQuestion = 501, kProtected = 2252, kUntitled = 61531;
-
-CurvesPage* gEditingPage = nullptr;
 
 }  // namespace
 
@@ -102,7 +102,7 @@ void CurvesPage::ShowButtons() {
     EnableItem(m_window, kDiscard, m_isEditing && isModified);
     EnableItem(m_window, kSaveAs, m_isEditing && isModified);
     EnableItem(m_window, kSave, m_isEditing && isModified && m_profileId >= kFirstOwnFilm);
-    for (const int item : {int{kField}, int{kBar}, int{kFiner}, int{kCoarser}})
+    for (const int item : {kField, kBar, kFiner, kCoarser})
         ShowItemUnlessOffscreen(m_window, item, m_reference.has_value());
     ShowItemUnlessOffscreen(m_window, kPickHint, m_isEditing && !m_reference);
 }
@@ -114,11 +114,12 @@ void CurvesPage::SetEditing(bool isEditing) {
     m_reference.reset();
     if (isEditing) {
         LoadProfile();
-        gEditingPage = this;
         // The curves belong to the frame that is current now, so that has to stay.
         m_heldBack.emplace(GetMainWindow());
         EnableWindow(GetTopWindow(m_window), true);
-        m_mouseHook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
+        m_previewWatch.emplace([this](const MouseInput& mouse, bool isOver) {
+            return HandlePreviewMouse(mouse, isOver);
+        });
         SetEditedFilm(std::make_shared<FilmProfile>(m_profile));
     } else {
         ReleaseWindows();
@@ -129,9 +130,8 @@ void CurvesPage::SetEditing(bool isEditing) {
 }
 
 void CurvesPage::ReleaseWindows() {
-    UnhookWindowsHookEx(m_mouseHook);
+    m_previewWatch.reset();
     m_heldBack.reset();
-    gEditingPage = nullptr;
     SetEditedFilm(nullptr);
 }
 
@@ -387,23 +387,19 @@ void CurvesPage::PressCurves() {
 // --- Colours of the picture -----------------------------------------------------------------
 
 // The main window is held back while curves are edited, and shows its mouse only here.
-intptr_t CurvesPage::FilterMouse(int, uintptr_t, intptr_t lParam) {
+bool CurvesPage::HandlePreviewMouse(const MouseInput& mouse, bool isOver) {
     // While the page itself waits for another dialog, the preview is out of reach.
-    if (!gEditingPage || !IsWindowEnabled(GetTopWindow(gEditingPage->m_window))) return 0;
-    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
-    const bool isOver = IsPointInItem(PreviewItem(), 0, message.pt) &&
-                        GetTopWindow(WindowFromPoint(message.pt)) == GetTopWindow(PreviewItem());
-    if (message.message != WM_NCLBUTTONDOWN || !isOver) return 0;
-    gEditingPage->PickReference(message.pt);
-    return 1;
+    if (!isOver || !mouse.IsLeft(MouseInput::Press) || !IsWindowEnabled(GetTopWindow(m_window)))
+        return false;
+    PickReference(mouse.point);
+    return true;
 }
 
-void CurvesPage::PickReference(POINT screenPoint) {
+void CurvesPage::PickReference(POINT onPreview) {
     if (m_reference) {
         m_reference.reset();
     } else {
-        ScreenToClient(PreviewItem(), &screenPoint);
-        m_reference = screenPoint;
+        m_reference = onPreview;
         if (!MeasureReference()) m_reference.reset();
     }
     ShowButtons();
@@ -495,22 +491,22 @@ bool CurvesPage::ShowCurvesCursor() const {
     return SetCursorShape(hasAlt ? kZoomOut : kZoomIn);
 }
 
-intptr_t CurvesPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    const POINT cursor = GetCursorPos();
-    if (message == WM_SETCURSOR) {
-        return IsPointInItem(m_window, kCurves, cursor) ? ShowCurvesCursor() : m_color.ShowCursor();
-    }
-    if (message != WM_LBUTTONDOWN) return 0;
-    if (IsPointInItem(m_window, kCurves, cursor)) {
+bool CurvesPage::OnSetCursor(HWND) {
+    return IsMouseOn(kCurves) ? ShowCurvesCursor() : m_color.ShowCursor();
+}
+
+bool CurvesPage::OnMouse(const MouseInput& mouse) {
+    if (!mouse.IsLeft(MouseInput::Press)) return false;
+    if (IsMouseOn(kCurves)) {
         PressCurves();
-        return 1;
+        return true;
     }
-    for (const int item : {int{kField}, int{kBar}}) {
-        if (!m_reference || !IsPointInItem(m_window, item, cursor)) continue;
+    for (const int item : {kField, kBar}) {
+        if (!m_reference || !IsMouseOn(item)) continue;
         DragBalanceColor(item);
-        return 1;
+        return true;
     }
-    return 0;
+    return false;
 }
 
 }  // namespace qm

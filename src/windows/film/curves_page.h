@@ -7,19 +7,21 @@
 #include <memory>
 #include <optional>
 
+#include "dialogs/curves_page.h"
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_profile.h"
 #include "windows/film/negative_pages.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawn_color_control.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/preview_item.h"
 
 namespace qm {
 
 class CurvesPage : public DialogPanelBase {
  public:
     CurvesPage(HWND owner, const NegativeDialogLinks& links)
-        : DialogPanelBase(owner, 1570, false), m_links(links) {}
+        : DialogPanelBase(owner, dialogs::curves_page::kDialog, false), m_links(links) {}
     ~CurvesPage() override { Close(); }
 
     // Follows the film and the exposure of the current frame.
@@ -29,24 +31,10 @@ class CurvesPage : public DialogPanelBase {
     void Undo();
 
  private:
-    enum Item {
-        kCurves = 1332,
-        kEdit = 1333,
-        kSmooth = 1334,
-        kDiscard = 1335,
-        kSave = 1336,
-        kSaveAs = 1337,
-        kBar = 1338,
-        kField = 1339,
-        kFiner = 1340,
-        kCoarser = 1341,
-        kAllColors = 1342,  // red, green and blue follow
-        kPickHint = 1346,
-    };
-
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    bool OnSetCursor(HWND control) override;
     bool OnDestroy() override;
 
     void SetEditing(bool isEditing);
@@ -70,8 +58,8 @@ class CurvesPage : public DialogPanelBase {
     bool AddPointAt(POINT place);
     void ZoomCurveArea(POINT place, bool isOut);
 
-    static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
-    void PickReference(POINT screenPoint);
+    bool HandlePreviewMouse(const MouseInput& mouse, bool isOver);
+    void PickReference(POINT onPreview);
     std::optional<FilmColor> MeasureReference() const;
     void ShowReference();
     void DragBalanceColor(int item);
@@ -85,7 +73,7 @@ class CurvesPage : public DialogPanelBase {
 
     bool m_isEditing = false;
     int m_channel = 0;
-    HHOOK m_mouseHook = {};
+    std::optional<PreviewMouseWatch> m_previewWatch;
     std::optional<HeldBackWindows> m_heldBack;
 
     int m_zoom = 1;

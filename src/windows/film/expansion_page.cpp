@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dialogs/expansion_page.h"
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
@@ -23,6 +24,7 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::expansion_page;
 namespace {
 
 constexpr double kShownGamma = 2;  // of the scale of the histogram
@@ -214,8 +216,7 @@ size_t ExpansionPage::BrightControl() const { return ShowsRgbChannels() ? 1 : 0;
 
 void ExpansionPage::ShowColors() {
     const auto levels = IsDeep() ? MeasureFilmEnds() : std::nullopt;  // of a frame in full view
-    for (const int item : {int{kFirstField}, int{kFirstBar}, int{kSecondField}, int{kSecondBar},
-                           int{kFiner}, int{kCoarser}}) {
+    for (const int item : {kFirstField, kFirstBar, kSecondField, kSecondBar, kFiner, kCoarser}) {
         ShowItemUnlessOffscreen(m_window, item, levels.has_value());
     }
     if (!levels) return;
@@ -284,7 +285,7 @@ void ExpansionPage::ApplyExpansionValues() {
     m_links.changed(false);
     Refresh();
     // The tones were set for what the picture looked like before.
-    PostMessage(GetMainWindow(), WM_COMMAND, kAutoAdjustCommand);
+    PostCommand(GetMainWindow(), kAutoAdjustCommand);
 }
 
 bool ExpansionPage::OnCommand(int control, int notification) {
@@ -337,27 +338,26 @@ const HistogramMark* ExpansionPage::MarkUnderMouse() const {
     return mark == m_marks.end() ? nullptr : &*mark;
 }
 
-intptr_t ExpansionPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    if (message != WM_SETCURSOR && message != WM_LBUTTONDOWN) return 0;
-    const HistogramMark* const mark = MarkUnderMouse();
-    if (message == WM_SETCURSOR) {
-        return mark ? SetCursorShape(IDC_SIZEWE)
-                    : m_colors[0].ShowCursor() || m_colors[1].ShowCursor();
-    }
-    if (mark) {
+bool ExpansionPage::OnSetCursor(HWND) {
+    return MarkUnderMouse() ? SetCursorShape(IDC_SIZEWE)
+                            : m_colors[0].ShowCursor() || m_colors[1].ShowCursor();
+}
+
+bool ExpansionPage::OnMouse(const MouseInput& mouse) {
+    if (!mouse.IsLeft(MouseInput::Press)) return false;
+    if (const HistogramMark* const mark = MarkUnderMouse()) {
         DragMark(HistogramMark(*mark));
-        return 1;
+        return true;
     }
-    if (!IsDeep()) return 0;
-    const POINT cursor = GetCursorPos();
+    if (!IsDeep()) return false;
     const std::pair<size_t, int> items[] = {
         {0, kFirstField}, {0, kFirstBar}, {1, kSecondField}, {1, kSecondBar}};
     for (const auto& [control, item] : items) {
-        if (!IsPointInItem(m_window, item, cursor)) continue;
+        if (!IsMouseOn(item)) continue;
         DragColor(control, item);
-        return 1;
+        return true;
     }
-    return 0;
+    return false;
 }
 
 }  // namespace qm

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+#include "dialogs/expansion_page.h"
 #include "engine/tone/auto_levels.h"
 #include "windows/film/negative_pages.h"
 #include "windows/kit/dialog_panel.h"
@@ -19,7 +20,7 @@ namespace qm {
 class ExpansionPage : public DialogPanelBase {
  public:
     ExpansionPage(HWND owner, const NegativeDialogLinks& links)
-        : DialogPanelBase(owner, 1569, false), m_links(links) {}
+        : DialogPanelBase(owner, dialogs::expansion_page::kDialog, false), m_links(links) {}
     ~ExpansionPage() override { Close(); }
 
     void Refresh();
@@ -27,29 +28,13 @@ class ExpansionPage : public DialogPanelBase {
     void AutoExpansion();
 
  private:
-    enum Item {
-        kHistogram = 1317,
-        kLeftLabel = 1318,
-        kRightLabel = 1323,
-        kFirstField = 1319,
-        kFirstBar = 1320,
-        kSecondField = 1321,
-        kSecondBar = 1322,
-        kDirection = 1324,
-        kSets = 1325,
-        kAuto = 1326,
-        kReset = 1327,
-        kIsAutomatic = 1328,
-        kApply = 1329,
-        kFiner = 1348,
-        kCoarser = 1349,
-    };
     // Low and high light of master, red, green and blue, as parts of the range.
     using Values = std::array<double, 8>;
 
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    bool OnSetCursor(HWND control) override;
 
     Values Present() const;
     void SetValues(const Values& values);

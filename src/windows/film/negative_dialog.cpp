@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "dialogs/negative.h"
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/film/film_families.h"
@@ -33,31 +34,21 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_files.h"
 #include "windows/kit/preset_lists.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::negative;
 namespace {
 
 class NegativeDialog : public DialogPanelBase, private SessionView {
  public:
-    NegativeDialog() : DialogPanelBase(GetMainWindow(), 1568, false) { RememberPlace(kPlace); }
+    NegativeDialog() : DialogPanelBase(GetMainWindow(), kDialog, false) {
+        RememberPlace(DialogPlace::kNegative);
+    }
     ~NegativeDialog() override { Close(); }
 
  private:
-    enum Item {
-        kExposureSlider = 1267,
-        kExposure = 1268,
-        kMore = 1270,
-        kFilm = 1271,
-        kMaker = 1274,
-        kLine = 1275,
-        kScanner = 1280,
-        kTabs = 1315,
-        kTolerance = 1395,
-        kToleranceTitle = 1399,
-        kCastRemoval = 1585,
-    };
-    static constexpr int kPlace = 28;
     static constexpr uintptr_t kFollowTimer = 5013;
     static constexpr int kFollowDelay = 100;  // ms
     static constexpr double kLargestExposure = 3;
@@ -84,7 +75,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         m_curves = std::make_unique<CurvesPage>(m_window, m_links);
         if (!m_expansion->OpenAsPage() || !m_curves->OpenAsPage()) return false;
         for (const int text : {int{kExpansionTab}, int{kCurvesTab}})
-            SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
+            AddTab(m_window, kTabs, LoadString(text));
         AttachFields();
         PlacePages();
         ShowMore(false);
@@ -146,8 +137,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         const int margin = UnitsToPixels(m_window, kPageMargin);
         RECT tabs;
         GetItemRect(m_window, kTabs, &tabs);
-        RECT inside = tabs;
-        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &inside);
+        const RECT inside = GetPagePlace(m_window, kTabs, tabs);
         SIZE page;
         for (const HWND window : {m_expansion->Window(), m_curves->Window()}) {
             RECT rect;
@@ -182,23 +172,18 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     }
 
     void ShowPage() {
-        const auto chosen = SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL);
+        const int chosen = SelectedTab(m_window, kTabs);
         ShowWindow(m_expansion->Window(), m_showsMore && chosen == 0 ? SW_SHOW : SW_HIDE);
         ShowWindow(m_curves->Window(), m_showsMore && chosen == 1 ? SW_SHOW : SW_HIDE);
         m_expansion->Refresh();
         m_curves->Refresh();
     }
 
-    bool OnNotify(int control, NMHDR* header) override {
-        if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+    bool OnTabChosen(int, int) override {
         // Curves that are being edited stay in sight.
-        if (m_curves->IsEditing()) SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, 1);
+        if (m_curves->IsEditing()) SelectTab(m_window, kTabs, 1);
         ShowPage();
         return true;
-    }
-
-    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        return HandleIconComboMessage(message, lParam);
     }
 
     // --- Following the session --------------------------------------------------------------
@@ -223,14 +208,14 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     void ShowControls() {
         if (!m_curves) return;
         const bool isEditing = m_curves->IsEditing();
-        for (const int item : {int{kScanner}, int{kMaker}, int{kLine}, int{kFilm}, int{kMore}})
+        for (const int item : {kScanner, kMaker, kLine, kFilm, kMore})
             EnableItem(m_window, item, !isEditing);
         const auto film =
             LoadFilmProfile(CurrentFrame().filmProfileId, std::string_view(gScannerFamily));
         const bool hasExposure = film && film->curves.size() > 1;
         EnableItem(m_window, kExposure, hasExposure);
         EnableItem(m_window, kExposureSlider, hasExposure);
-        for (const int item : {int{kCastRemoval}, int{kTolerance}, int{kToleranceTitle}})
+        for (const int item : {kCastRemoval, kTolerance, kToleranceTitle})
             ShowItemUnlessOffscreen(m_window, item, gCurrentImage.isDeep);
         EnableItem(m_window, kTolerance, !CurrentFrame().filmMaskByHand);
         SetItemCheck(m_window, kCastRemoval, CurrentFrame().filmColorCastRemoval != 0);
@@ -305,7 +290,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                              static_cast<uint32_t>(other.id));
         }
         ComboSelectByItemData(m_window, kFilm, static_cast<uint32_t>(id));
-        for (const int combo : {int{kScanner}, int{kMaker}, int{kLine}, int{kFilm}})
+        for (const int combo : {kScanner, kMaker, kLine, kFilm})
             FitComboDroppedWidth(m_window, combo);
     }
 
@@ -415,7 +400,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                 if (m_curves->IsEditing()) {
                     m_curves->Undo();
                 } else {
-                    PostMessage(GetMainWindow(), WM_COMMAND, kUndoCommand);
+                    PostCommand(GetMainWindow(), kUndoCommand);
                 }
                 return true;
             case IDCANCEL:
@@ -424,7 +409,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                 if (m_curves->IsEditing()) {
                     MessageBeep();
                 } else {
-                    PostMessage(GetMainWindow(), WM_COMMAND, kPositiveCommand);
+                    PostCommand(GetMainWindow(), kPositiveCommand);
                 }
                 return true;
             default:

@@ -1,19 +1,19 @@
 #include "windows/formats/dcs_options_dialog.h"
 
+#include "dialogs/dcs_options.h"
 #include "engine/formats/output_options.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::dcs_options;
 namespace {
-
-enum Item { kSingleFile = 1475, kMultiFile = 1476 };
 
 class DcsOptionsDialog : public DialogPanelBase {
  public:
     DcsOptionsDialog(HWND parent, DcsOptions* options)
-        : DialogPanelBase(parent, 433, true), m_options(options) {}
+        : DialogPanelBase(parent, kDialog, true), m_options(options) {}
 
     bool IsSaved() const { return m_isSaved; }
 

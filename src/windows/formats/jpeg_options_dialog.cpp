@@ -1,19 +1,19 @@
 #include "windows/formats/jpeg_options_dialog.h"
 
+#include "dialogs/jpeg_options.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::jpeg_options;
 namespace {
-
-enum Item { kQuality = 1477, kBaseline = 1482, kOptimized = 1483, kProgressive = 1484 };
 
 class JpegOptionsDialog : public DialogPanelBase {
  public:
     JpegOptionsDialog(HWND parent, JpegOptions* options)
-        : DialogPanelBase(parent, 434, true), m_options(options) {}
+        : DialogPanelBase(parent, kDialog, true), m_options(options) {}
 
     bool IsSaved() const { return m_isSaved; }
 

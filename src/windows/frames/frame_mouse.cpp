@@ -18,6 +18,7 @@
 #include "platform/drag_picture.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/frame_picture.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 
@@ -57,7 +58,7 @@ void ShowMovedFrame() {
     TheSessionView().FrameChanged();
     // Basic mode has no other way to suit the tones to another part of the picture.
     if (gGeneralSettings.internalIsInQMSVCMode)
-        PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+        PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 void ShowOtherCurrentFrame() {

@@ -14,6 +14,7 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/icon_items.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_lists.h"
@@ -110,21 +111,10 @@ bool MaskChoice::HandleCommand(int control, int notification) {
     return true;
 }
 
-bool MaskChoice::HandleMessage(unsigned message, intptr_t lParam) {
-    if (message == WM_MEASUREITEM) {
-        auto* const measure = reinterpret_cast<MEASUREITEMSTRUCT*>(lParam);
-        return measure->CtlID == m_list && MeasureIconComboItem(measure);
-    }
-    if (message != WM_DRAWITEM) return false;
-    const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
-    return draw.CtlID == m_list && DrawIconComboItem(draw);
-}
-
-bool MaskChoice::HandleInput(const MSG& message) {
+bool MaskChoice::HandleMouse(const MouseInput& mouse) {
     const HWND button = GetDlgItem(m_dialog, m_button);
-    const bool isPress = message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
-    if (!isPress || message.hwnd != button || !IsWindowEnabled(button)) return false;
-    PostMessage(m_dialog, WM_COMMAND, static_cast<uintptr_t>(MAKELONG(m_button, BN_CLICKED)));
+    if (!mouse.IsLeftPress() || mouse.control != button || !IsWindowEnabled(button)) return false;
+    PostCommand(m_dialog, m_button);
     return true;
 }
 
@@ -169,11 +159,10 @@ MaskTool MaskChoice::Tool() const {
 }
 
 void MaskChoice::ShowToolButton(bool isPressed) {
-    const HWND button = GetDlgItem(m_dialog, m_button);
     const ToolLook& look = kTools[static_cast<int>(Tool()) - 1];
-    SendMessage(button, BM_SETIMAGE, IMAGE_BITMAP, LoadBitmap(look.buttonPicture).Param());
-    SendMessage(button, BM_SETSTATE, isPressed);
-    UpdateWindow(button);
+    SetButtonImageIfChanged(m_dialog, m_button, LoadBitmap(look.buttonPicture));
+    ShowPressed(m_dialog, m_button, isPressed);
+    UpdateWindow(GetDlgItem(m_dialog, m_button));
 }
 
 void MaskChoice::RunToolButton() {

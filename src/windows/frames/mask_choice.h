@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "windows/frames/mask_tools.h"
+#include "windows/kit/input.h"
 
 namespace qm {
 
@@ -42,9 +43,8 @@ class MaskChoice {
 
     // Answer whether the message was meant for the list or the button.
     bool HandleCommand(int control, int notification);
-    bool HandleMessage(unsigned message, intptr_t lParam);
-    // For `OnInput`: the button acts as soon as it is pressed.
-    bool HandleInput(const MSG& message);
+    // The button acts as soon as it is pressed.
+    bool HandleMouse(const MouseInput& mouse);
 
     // For a press on the preview: with Shift or Alt it changes the mask in use, if there is one.
     bool ChangesMask() const;

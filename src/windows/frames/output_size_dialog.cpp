@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "dialogs/output_size.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/settings/general_settings.h"
@@ -14,26 +15,20 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::output_size;
 namespace {
 
 class OutputSizeDialog : public ToolDialog {
  public:
-    OutputSizeDialog(HWND owner, int item) : ToolDialog(owner, 1546, kPlace), m_item(item) {}
+    OutputSizeDialog(HWND owner, int item)
+        : ToolDialog(owner, kDialog, DialogPlace::kOutputSize), m_item(item) {}
 
  private:
-    enum Item {
-        kRuling = 1256,
-        kWidth = 1257,
-        kHeight = 1258,
-        kRulingUnit = 1259,
-        kLengthUnit = 1260,
-    };
-    static constexpr int kPlace = 20;
     static constexpr std::array kLengthUnits{650, 651, 656, 657, 658};  // texts
     static constexpr std::array kRulingUnits{652, 653};
 
     void InitTool() override {
-        StoreDialogPosition(kPlace, FindPlaceBeside(m_window, m_owner, m_item));
+        StoreDialogPosition(DialogPlace::kOutputSize, FindPlaceBeside(m_window, m_owner, m_item));
         ShowUnits();
     }
 

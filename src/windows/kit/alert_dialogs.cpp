@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "dialogs/alert.h"
+#include "dialogs/batch_end.h"
+#include "dialogs/popup_notice.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/settings/session_stores.h"
@@ -17,6 +20,7 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::alert;
 namespace {
 
 constexpr int kErrorPicture = 7184, kInformationPicture = 7183, kQuestionPicture = 7182;
@@ -28,14 +32,14 @@ constexpr int kNote = 550, kBatchEnd = 702;
 class AlertDialog : public DialogPanelBase {
  public:
     AlertDialog(const AlertRequest& request, HWND owner)
-        : DialogPanelBase(owner, 1604, true), m_request(request) {}
+        : DialogPanelBase(owner, dialogs::alert::kDialog, true), m_request(request) {}
     int Ask() {
         Run();
         return m_answer;
     }
 
  private:
-    static constexpr int kFirst = 1399, kThird = 3, kPicture = 1402, kText = 1400, kSecond = 1401;
+    static constexpr int kThird = 3, kText = 1400;
 
     // Texts of the buttons in the order of the answers; 0: there is none.
     struct Buttons {
@@ -148,7 +152,7 @@ class WarningDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kCheckBox = 1438, kMessage = 1439, kTitle = 1446, kPicture = 1402;
+    static constexpr int kCheckBox = 1438, kMessage = 1439, kTitle = 1446;
 
     bool OnInitDialog() override {
         if (!m_warning.large) SetWindowText(m_window, LoadString(kNote));
@@ -194,29 +198,28 @@ bool ShowOnce(FourCharCode type, int32_t id, const Warning& warning) {
 
 // --- The end of a batch ---------------------------------------------------------------------
 
+namespace batch_end = dialogs::batch_end;
+
 class BatchEndDialog : public DialogPanelBase {
  public:
     BatchEndDialog(HWND owner, bool& playSound)
-        : DialogPanelBase(owner, 1600, true), m_playSound(playSound) {}
+        : DialogPanelBase(owner, batch_end::kDialog, true), m_playSound(playSound) {}
 
  private:
-    static constexpr int kText = 1396, kSound = 1397, kOk = 1398;
-
     bool OnInitDialog() override {
         SetWindowText(m_window, LoadString(kNote));
-        SetItemString(m_window, kText, kBatchEnd);
-        SetItemCheck(m_window, kSound, m_playSound);
+        SetItemString(m_window, batch_end::kText, kBatchEnd);
+        SetItemCheck(m_window, batch_end::kSound, m_playSound);
         return true;
     }
     bool OnCommand(int control, int) override {
-        if (control == kSound) m_playSound = IsItemChecked(m_window, kSound);
-        m_done = control == kOk || control == IDOK || control == IDCANCEL;
+        if (control == batch_end::kSound) m_playSound = IsItemChecked(m_window, batch_end::kSound);
+        m_done = control == batch_end::kOk || control == IDOK || control == IDCANCEL;
         return true;
     }
     // Work went on elsewhere while the batch ran.
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t) override {
-        if (message == WM_ACTIVATEAPP && wParam) SetActiveWindow(m_window);
-        return 0;
+    void OnProgramActivated(bool isActive) override {
+        if (isActive) SetActiveWindow(m_window);
     }
 
     bool& m_playSound;
@@ -253,7 +256,7 @@ void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, play
 
 HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {
     if (textId == 0) return nullptr;
-    const HWND notice = CreateDialogParam(369, owner, nullptr);
+    const HWND notice = CreateDialogParam(dialogs::popup_notice::kDialog, owner, nullptr);
     SetItemString(notice, 1295, textId);
     PlaceAlertItems(notice, {.texts = {1295}, .smallestWidth = 0, .largestWidth = 260});
     RECT rect;

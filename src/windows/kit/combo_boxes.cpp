@@ -7,6 +7,7 @@
 #include "platform/dialog.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"
+#include "windows/kit/drawing.h"
 
 namespace qm {
 namespace {
@@ -117,7 +118,7 @@ bool ComboEnableItemByData(HWND window, int combo, uint32_t data, bool enable) {
 void FitComboDroppedWidth(HWND window, int combo) {
     const HWND box = GetDlgItem(window, combo);
     const HDC dc = CreateCompatibleDC();
-    SelectObject(dc, HFONT::FromParam(SendMessage(box, WM_GETFONT)));
+    SelectObject(dc, GetWindowFont(box));
     int widest = 0;
     for (int position = 1; position <= ComboGetCount(window, combo); ++position) {
         widest = std::max(widest, GetTextExtent(dc, ComboGetItemText(window, combo, position)).cx);
@@ -125,6 +126,10 @@ void FitComboDroppedWidth(HWND window, int combo) {
     DeleteDC(dc);
     SendMessage(box, CB_SETDROPPEDWIDTH,
                 static_cast<uintptr_t>(widest + UnitsToPixels(box, kDroppedMargin)));
+}
+
+bool IsComboOpen(HWND window, int combo) {
+    return SendDlgItemMessage(window, combo, CB_GETDROPPEDSTATE) != 0;
 }
 
 }  // namespace qm

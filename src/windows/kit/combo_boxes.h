@@ -25,6 +25,7 @@ uint32_t ComboGetItemData(HWND window, int combo, int position);
 void ComboSetItemData(HWND window, int combo, int position, uint32_t data);
 std::string ComboGetItemText(HWND window, int combo, int position);
 int ComboGetCount(HWND window, int combo);
+bool IsComboOpen(HWND window, int combo);  // its list is shown
 void ComboReset(HWND window, int combo);
 
 int ComboGetSelection(HWND window, int combo);

@@ -22,6 +22,16 @@ bool SetItemIntNow(HWND window, int item, int value) {
 
 }  // namespace
 
+bool PostClose(HWND window) { return PostMessage(window, WM_CLOSE); }
+
+void SendCommand(HWND window, int command) {
+    SendMessage(window, WM_COMMAND, static_cast<uintptr_t>(command));
+}
+
+bool PostCommand(HWND window, int command) {
+    return PostMessage(window, WM_COMMAND, static_cast<uintptr_t>(command));
+}
+
 void EnableItem(HWND window, int item, bool enable) {
     EnableWindow(GetDlgItem(window, item), enable);
 }
@@ -88,10 +98,18 @@ TypedNumber ReadNumberField(HWND window, int item, double fallback) {
     return number;
 }
 
+void SelectText(HWND edit, int start, int end) {
+    SendMessage(edit, EM_SETSEL, static_cast<uintptr_t>(start), intptr_t{end});
+}
+
+void TypeText(HWND edit, const std::string& text) {
+    SendMessage(edit, EM_REPLACESEL, 0, text.c_str());
+}
+
 void FocusItemAndSelect(HWND window, int item, int start, int end) {
     const HWND control = GetDlgItem(window, item);
     SetFocus(control);
-    SendMessage(control, EM_SETSEL, static_cast<uintptr_t>(start), end);
+    SelectText(control, start, end);
 }
 
 void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap) {
@@ -102,7 +120,31 @@ void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap) {
 
 void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off) {
     SetButtonImageIfChanged(window, item, isOn ? on : off);
-    SendDlgItemMessage(window, item, BM_SETSTATE, isOn);
+    ShowPressed(window, item, isOn);
+}
+
+void ShowPressed(HWND window, int button, bool isPressed) {
+    SendDlgItemMessage(window, button, BM_SETSTATE, isPressed);
+}
+
+void ShowProgress(HWND window, int bar, int percent) {
+    SendDlgItemMessage(window, bar, PBM_SETRANGE32, 0, intptr_t{100});
+    SendDlgItemMessage(window, bar, PBM_SETPOS, static_cast<uintptr_t>(percent));
+}
+
+void ShowBusy(HWND window, int bar) { SendDlgItemMessage(window, bar, PBM_SETRANGE32); }
+
+void SetArrowsRange(HWND window, int arrows, int smallest, int largest) {
+    SendDlgItemMessage(window, arrows, UDM_SETRANGE32, static_cast<uintptr_t>(smallest),
+                       intptr_t{largest});
+}
+
+void SetArrowsValue(HWND window, int arrows, int value) {
+    SendDlgItemMessage(window, arrows, UDM_SETPOS, 0, intptr_t{value});
+}
+
+int GetArrowsValue(HWND window, int arrows) {
+    return static_cast<int>(SendDlgItemMessage(window, arrows, UDM_GETPOS));
 }
 
 int GetTrackbarPos(HWND window, int item) {
@@ -130,16 +172,6 @@ void SetTrackbarFraction(HWND window, int item, double fraction) {
     const auto largest = static_cast<double>(SendDlgItemMessage(window, item, TBM_GETRANGEMAX));
     const double position = smallest + std::trunc((largest - smallest) * fraction + 0.5);
     SetTrackbarPos(window, item, static_cast<int>(std::max(smallest, std::min(position, largest))));
-}
-
-std::optional<int> FindNextSelectedListItem(HWND window, int list, int position, bool onlyThere) {
-    const HWND box = GetDlgItem(window, list);
-    const auto count = static_cast<int>(SendMessage(box, LB_GETCOUNT));
-    const int end = onlyThere ? std::min(count, position + 1) : count;
-    for (int i = std::max(0, position); i < end; ++i) {
-        if (SendMessage(box, LB_GETSEL, static_cast<uintptr_t>(i)) > 0) return i;
-    }
-    return std::nullopt;
 }
 
 }  // namespace qm

@@ -3,7 +3,6 @@
 // are read with "." or "," as the decimal point.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -11,6 +10,12 @@
 #include "platform/gdi.h"
 
 namespace qm {
+
+// As with the close box, after what waits already.
+bool PostClose(HWND window);
+// As if the person had chosen it in a menu: at once, or after what waits already.
+void SendCommand(HWND window, int command);
+bool PostCommand(HWND window, int command);
 
 void EnableItem(HWND window, int item, bool enable);
 bool IsItemChecked(HWND window, int item);
@@ -40,10 +45,26 @@ struct TypedNumber {
 TypedNumber ReadNumberField(HWND window, int item, double fallback = 0);
 
 // Characters `start` to `end`; 0 and -1 select all.
+void SelectText(HWND edit, int start = 0, int end = -1);
+// In place of what is selected, as if the person had typed it.
+void TypeText(HWND edit, const std::string& text);
 void FocusItemAndSelect(HWND window, int item, int start = 0, int end = -1);
 void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap);
 // An icon that switches something looks pressed while it is on.
 void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off);
+
+// Looks pressed in, as while something is open or on.
+void ShowPressed(HWND window, int button, bool isPressed);
+
+// A progress bar, 0 to 100.
+void ShowProgress(HWND window, int bar, int percent);
+// Something is going on, and nobody knows for how long.
+void ShowBusy(HWND window, int bar);
+
+// The arrows beside a number.
+void SetArrowsRange(HWND window, int arrows, int smallest, int largest);
+void SetArrowsValue(HWND window, int arrows, int value);
+int GetArrowsValue(HWND window, int arrows);
 
 int GetTrackbarPos(HWND window, int item);
 void SetTrackbarPos(HWND window, int item, int position);
@@ -51,10 +72,5 @@ void SetTrackbarRange(HWND window, int item, int smallest, int largest);
 // The position as a part of the range, 0 to 1.
 double GetTrackbarFraction(HWND window, int item);
 void SetTrackbarFraction(HWND window, int item, double fraction);
-
-// The first selected entry of a list box from `position` on, counted from 0. With `onlyThere` only
-// that entry is looked at.
-std::optional<int> FindNextSelectedListItem(HWND window, int list, int position,
-                                            bool onlyThere = false);
 
 }  // namespace qm

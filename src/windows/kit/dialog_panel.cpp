@@ -1,15 +1,19 @@
 #include "windows/kit/dialog_panel.h"
 
 #include <optional>
+#include <ranges>
 #include <utility>
+#include <vector>
 
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/held_button.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/icon_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/splash.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -22,6 +26,8 @@ bool IsTextField(HWND window) {
             (GetWindowLongPtr(window, GWL_STYLE) & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
 }
 
+constexpr double kWheelNotch = 120;
+
 bool IsFromControls(unsigned message) {
     return message == WM_COMMAND || message == WM_NOTIFY || message == WM_HSCROLL ||
            message == WM_VSCROLL || message == WM_TIMER;
@@ -31,7 +37,8 @@ bool IsFromControls(unsigned message) {
 
 DialogPanelBase::~DialogPanelBase() {
     if (!m_window) return;
-    // What derived classes would do with messages is gone already.
+    // What derived classes would do with messages and tasks is gone already.
+    m_tasks->Close();
     SetWindowLongPtr(m_window, DWL_USER, 0);
     DestroyWindow(m_window);
 }
@@ -99,12 +106,12 @@ void DialogPanelBase::Close() {
 }
 
 void DialogPanelBase::PlaceWindow() {
-    if (m_placeSlot < 0) {
+    if (!m_place) {
         CenterWindowOnWindow(m_window, GetMainWindow());
     } else if (m_firstPlace == FirstPlace::kOwner) {
-        RestoreDialogPosition(m_window, m_placeSlot, m_owner);
+        RestoreDialogPosition(m_window, *m_place, m_owner);
     } else {
-        RestoreFreePlace(m_window, m_placeSlot, m_modal);
+        RestoreFreePlace(m_window, *m_place, m_modal);
     }
 }
 
@@ -119,7 +126,26 @@ intptr_t DialogPanelBase::FilterInput(int, uintptr_t, intptr_t lParam) {
     const MSG& message = *reinterpret_cast<const MSG*>(lParam);
     DialogPanelBase* const panel = PanelOf(GetTopWindow(message.hwnd));
     if (!panel || panel->IsOver() || !IsWindowEnabled(panel->m_window)) return 0;
-    return panel->DropInDrag(message) || panel->OnInput(message) || panel->TranslateKey(message);
+    return panel->DropInDrag(message) || HandleInput(message) || panel->TranslateKey(message);
+}
+
+// The dialog itself first, then the page that holds the control.
+bool DialogPanelBase::HandleInput(const MSG& message) {
+    const std::optional<KeyInput> key = ReadKey(message);
+    const std::optional<MouseInput> mouse = ReadMouse(message);
+    const HWND dialog = GetTopWindow(message.hwnd);
+    std::vector<HWND> holders{message.hwnd};
+    while (holders.back() != dialog) holders.push_back(GetParent(holders.back()));
+    for (const HWND window : std::views::reverse(holders)) {
+        DialogPanelBase* const panel = PanelOf(window);
+        if (!panel) continue;
+        if ((key && panel->OnKey(*key)) || (mouse && panel->OnMouse(*mouse))) return true;
+    }
+    return false;
+}
+
+bool DialogPanelBase::IsMouseOn(int item) const {
+    return IsPointInItem(m_window, item, GetCursorPos());
 }
 
 void DialogPanelBase::HoldMouse(bool isHeld) {
@@ -159,7 +185,10 @@ intptr_t DialogPanelBase::DialogProc(HWND window, unsigned message, uintptr_t wP
     if (message == WM_INITDIALOG) SetWindowLongPtr(window, DWL_USER, lParam);
     DialogPanelBase* const panel = PanelOf(window);
     if (!panel) return 0;
-    if (message == WM_INITDIALOG) panel->m_window = window;
+    if (message == WM_INITDIALOG) {
+        panel->m_window = window;
+        panel->m_tasks = std::make_shared<WindowTasks>(window);
+    }
     const intptr_t answer = panel->HandleMessage(message, wParam, lParam);
     // The message may have closed the dialog and deleted the object.
     if (PanelOf(window) == panel && panel->m_done && panel->m_shown && !panel->m_running)
@@ -181,6 +210,7 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
             return true;
         case WM_DESTROY: {
             const bool handled = OnDestroy();
+            m_tasks->Close();
             SetWindowLongPtr(m_window, DWL_USER, 0);
             m_window = nullptr;
             m_done = true;
@@ -189,13 +219,11 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
         case WM_WINDOWPOSCHANGED: {
             if (!m_shown) return false;
             const auto& place = *reinterpret_cast<const WINDOWPOS*>(lParam);
-            RememberDialogPlace(m_placeSlot, place);
-            return OnWindowPosChanged(place) || m_placeSlot >= 0;
+            if (m_place) RememberDialogPlace(*m_place, place);
+            return OnWindowPosChanged(place) || m_place;
         }
         case WM_NOTIFY:
-            if (OnNotify(static_cast<int>(wParam), reinterpret_cast<NMHDR*>(lParam))) return true;
-            SupplyTooltipText(HelpTable(), m_window, reinterpret_cast<NMHDR*>(lParam));
-            return false;
+            return HandleNotification(static_cast<int>(wParam), reinterpret_cast<NMHDR*>(lParam));
         case WM_COMMAND:
             return HandleCommand(LOWORD(wParam), HIWORD(wParam));
         case WM_HSCROLL:
@@ -204,9 +232,75 @@ intptr_t DialogPanelBase::HandleMessage(unsigned message, uintptr_t wParam, intp
         case WM_TIMER:
             if (wParam == kHelpLineTimer) UpdateHelpLine(m_window, HelpTable());
             return OnTimer(wParam);
+        case WindowTasks::kMessage: {
+            const std::shared_ptr<WindowTasks> tasks = m_tasks;  // a task may end the dialog
+            tasks->Run();
+            return true;
+        }
+        case WM_SETCURSOR:
+            return OnSetCursor(HWND::FromParam(static_cast<intptr_t>(wParam)));
+        case WM_MOUSEWHEEL:
+            return OnMouseWheel(static_cast<int16_t>(HIWORD(wParam)) / kWheelNotch, LOWORD(wParam));
+        case WM_CONTEXTMENU:
+            return OnContextMenu(HWND::FromParam(static_cast<intptr_t>(wParam)));
+        case WM_DROPFILES:
+            return OnDropFiles(*reinterpret_cast<const FileDrop*>(lParam));
+        case WM_MEASUREITEM:
+            return OnMeasureItem(*reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
+        case WM_DRAWITEM:
+            return OnDrawItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+        case WM_CTLCOLORSTATIC:
+            if (const auto color = TextColor(GetDlgCtrlID(HWND::FromParam(lParam))))
+                SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), *color);
+            return 0;
         default:
-            return OnMessage(message, wParam, lParam);
+            HandleChange(message, wParam, lParam);
+            return 0;
     }
+}
+
+// What has happened to the dialog or to the desktop.
+void DialogPanelBase::HandleChange(unsigned message, uintptr_t wParam, intptr_t lParam) {
+    switch (message) {
+        case WM_PAINT:
+            return OnPaint();
+        case WM_SIZE:
+            return OnSized(static_cast<int>(wParam));
+        case WM_SIZING:
+            return OnSizing(static_cast<int>(wParam), *reinterpret_cast<RECT*>(lParam));
+        case WM_EXITSIZEMOVE:
+            return OnSizingEnded();
+        case WM_SHOWWINDOW:
+            if (wParam) OnShown();
+            return;
+        case WM_ACTIVATE:
+            return OnActivated(wParam != WA_INACTIVE);
+        case WM_ACTIVATEAPP:
+            return OnProgramActivated(wParam != 0);
+        case WM_DISPLAYCHANGE:
+            return OnDesktopChanged(DesktopChange::kScreens);
+        case WM_SYSCOLORCHANGE:
+            return OnDesktopChanged(DesktopChange::kColors);
+        case WM_DEVICECHANGE:
+            return OnDesktopChanged(DesktopChange::kVolumes);
+        default:
+            return;
+    }
+}
+
+bool DialogPanelBase::HandleNotification(int control, NMHDR* header) {
+    if (header->code == TCN_SELCHANGE) return OnTabChosen(control, SelectedTab(m_window, control));
+    if (header->code == UDN_DELTAPOS) return OnArrows(control);
+    SupplyTooltipText(HelpTable(), m_window, header);
+    return false;
+}
+
+bool DialogPanelBase::OnMeasureItem(MEASUREITEMSTRUCT& item) {
+    return item.CtlType == ODT_COMBOBOX && MeasureIconComboItem(&item);
+}
+
+bool DialogPanelBase::OnDrawItem(const DRAWITEMSTRUCT& item) {
+    return item.CtlType == ODT_COMBOBOX && DrawIconComboItem(item);
 }
 
 bool DialogPanelBase::HandleCommand(int control, int notification) {

@@ -4,8 +4,16 @@
 // resources/tooltips explain themselves by tooltips and in the help line.
 #pragma once
 
+#include <memory>
+#include <optional>
+
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "platform/gdi.h"
+#include "platform/transfer.h"
+#include "windows/kit/dialog_places.h"
+#include "windows/kit/input.h"
+#include "windows/kit/window_tasks.h"
 
 namespace qm {
 
@@ -33,12 +41,11 @@ class DialogPanelBase {
  protected:
     // The table with the help texts of the controls. Base: that with the dialog's number.
     virtual int HelpTable() const { return m_dialogId; }
-    // For constructors: the dialog opens where the person has left it last time, by its slot in the
-    // table of places (dialog_places.h). Until then it stands clear of the other windows, or in
-    // the middle of its owner.
+    // For constructors: the dialog opens where the person has left it last time. Until then it
+    // stands clear of the other windows, or in the middle of its owner.
     enum class FirstPlace { kFree, kOwner };
-    void RememberPlace(int slot, FirstPlace first = FirstPlace::kFree) {
-        m_placeSlot = slot;
+    void RememberPlace(DialogPlace place, FirstPlace first = FirstPlace::kFree) {
+        m_place = place;
         m_firstPlace = first;
     }
     // Before the dialog is shown. Base: the remembered place, else the middle of the main window or
@@ -58,25 +65,58 @@ class DialogPanelBase {
     virtual bool OnCommand(int /*control*/, int /*notification*/) { return false; }
     // A slider or scroll bar was moved by a person; `code` is TB_... or SB_..., TB_ENDTRACK last.
     virtual bool OnScroll(int /*control*/, int /*code*/) { return false; }
-    virtual bool OnNotify(int /*control*/, NMHDR* /*header*/) { return false; }
+    // A person has chosen one of the tabs, counted from 0.
+    virtual bool OnTabChosen(int /*tabs*/, int /*tab*/) { return false; }
+    // The arrows beside a number were pressed, which is still the old one.
+    virtual bool OnArrows(int /*arrows*/) { return false; }
     virtual bool OnTimer(uintptr_t /*id*/) { return false; }
+    virtual bool OnDestroy() { return true; }
+
+    // Keys and the mouse before the control that they are for. The dialog hears of them first, then
+    // the page that holds the control.
+    virtual bool OnKey(const KeyInput& /*key*/) { return false; }
+    virtual bool OnMouse(const MouseInput& /*mouse*/) { return false; }
+    // Chooses the cursor for what is under the mouse.
+    virtual bool OnSetCursor(HWND /*control*/) { return false; }
+    virtual bool OnMouseWheel(double /*notches*/, unsigned /*keys*/) { return false; }
+    virtual bool OnContextMenu(HWND /*control*/) { return false; }
+    virtual bool OnDropFiles(const FileDrop& /*drop*/) { return false; }
+
+    // Items that the program draws. Base: entries of combo boxes with marks, pictures and lines
+    // (icon_items.h).
+    virtual bool OnMeasureItem(MEASUREITEMSTRUCT& item);
+    virtual bool OnDrawItem(const DRAWITEMSTRUCT& item);
+    // What is painted on the dialog itself, or on its pictures, has to be painted again.
+    virtual void OnPaint() {}
+    // The colour of a text that isn't the usual one.
+    virtual std::optional<COLORREF> TextColor(int /*text*/) { return std::nullopt; }
+
     // Only once the dialog is shown.
     virtual bool OnWindowPosChanged(const WINDOWPOS& /*place*/) { return false; }
-    virtual bool OnDestroy() { return true; }
-    // A key or a mouse message before its control gets it.
-    virtual bool OnInput(const MSG& /*message*/) { return false; }
+    virtual void OnSized(int /*kind*/) {}  // SIZE_...
+    // A person pulls at some edges (WMSZ_...); what is changed in `place` is done at the end.
+    virtual void OnSizing(int /*edges*/, RECT& /*place*/) {}
+    // A person has moved the dialog or changed its size.
+    virtual void OnSizingEnded() {}
+    virtual void OnShown() {}
+    // The dialog, or the whole program, comes to the front or goes behind another one.
+    virtual void OnActivated(bool /*isActive*/) {}
+    virtual void OnProgramActivated(bool /*isActive*/) {}
+    enum class DesktopChange { kScreens, kColors, kVolumes };
+    virtual void OnDesktopChanged(DesktopChange /*change*/) {}
+
     // The mouse is pressed on the dialog, which hasn't had any effect yet...
     virtual void MousePressed() {}
     // ...and Escape gives up what it does until it is released. Other keys do nothing meanwhile.
     virtual void GiveUpDrag() {}
-    // All other messages, such as WM_PAINT and WM_DRAWITEM. The answer is that of a dialog
-    // procedure.
-    virtual intptr_t OnMessage(unsigned /*message*/, uintptr_t /*wParam*/, intptr_t /*lParam*/) {
-        return 0;
-    }
+    // Work for the dialog's thread: from other threads, or to be done after what waits already.
+    const std::shared_ptr<WindowTasks>& Tasks() const { return m_tasks; }
 
     // The program ends while the dialog waits. Base: as if the person had cancelled it.
     virtual void OnQuit() { HandleCommand(IDCANCEL, BN_CLICKED); }
+
+    // Also where the mouse itself belongs to the dialog: pictures and texts let it through.
+    bool IsMouseOn(int item) const;
 
     // The person has ended it. What comes before the window is gone, as the second half of a double
     // click, is too late.
@@ -99,19 +139,23 @@ class DialogPanelBase {
     static intptr_t FilterInput(int code, uintptr_t wParam, intptr_t lParam);
     bool DropInDrag(const MSG& message);
     bool TranslateKey(const MSG& message);
+    static bool HandleInput(const MSG& message);
     bool HandleCommand(int control, int notification);
+    bool HandleNotification(int control, NMHDR* header);
     intptr_t HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam);
+    void HandleChange(unsigned message, uintptr_t wParam, intptr_t lParam);
     bool Create(bool asPage);
     void Show();
 
     int m_dialogId;
     bool m_modal;
-    int m_placeSlot = -1;  // none
+    std::optional<DialogPlace> m_place;
     FirstPlace m_firstPlace = FirstPlace::kFree;
     bool m_shown = false;
     bool m_running = false;
     bool m_isMouseHeld = false;
     bool m_hasGivenUp = false;
+    std::shared_ptr<WindowTasks> m_tasks;
 };
 
 }  // namespace qm

@@ -18,31 +18,35 @@ namespace qm {
 namespace {
 
 constexpr int kFirstPlace = 10;
-constexpr int kPageWindow = 47;
 
 // By these a place is known that nobody has chosen.
 struct DefaultPlace {
-    int slot;
-    POINT place;
+    DialogPlace dialog;
+    POINT corner;
 };
-constexpr DefaultPlace kDefaultPlaces[] = {{0, {282, 10}},   {17, {900, 60}}, {19, {520, 10}},
-                                           {22, {282, 200}}, {27, {10, 810}}, {28, {282, 215}},
-                                           {32, {10, 529}}};
+constexpr DefaultPlace kDefaultPlaces[] = {
+    {DialogPlace::kMainWindow, {282, 10}},     {DialogPlace::kJobs, {900, 60}},
+    {DialogPlace::kAssistant, {520, 10}},      {DialogPlace::kDensitometer, {282, 200}},
+    {DialogPlace::kPipettes, {10, 810}},       {DialogPlace::kNegative, {282, 215}},
+    {DialogPlace::kPictureSettings, {10, 529}}};
 
 // Where the program has put the windows that nobody has moved.
 std::array<std::optional<POINT>, kDialogSlots> gGivenPlaces;
 
-bool IsSlot(int slot) { return slot >= 0 && slot < kDialogSlots; }
-POINT& StoredPlace(int slot) { return WritableDialogPositions()[static_cast<size_t>(slot)]; }
-std::optional<POINT>& GivenPlace(int slot) { return gGivenPlaces[static_cast<size_t>(slot)]; }
+POINT& StoredPlace(DialogPlace dialog) {
+    return WritableDialogPositions()[static_cast<size_t>(dialog)];
+}
+std::optional<POINT>& GivenPlace(DialogPlace dialog) {
+    return gGivenPlaces[static_cast<size_t>(dialog)];
+}
 
 // Beside its control panel, which grows with the scale of the screen.
 POINT PageWindowPlace() { return {UnitsToPixels(nullptr, 710), UnitsToPixels(nullptr, 30)}; }
 
-POINT DefaultPlaceOf(int slot) {
-    if (slot == kPageWindow) return PageWindowPlace();
-    const auto found = std::ranges::find(kDefaultPlaces, slot, &DefaultPlace::slot);
-    return found != std::end(kDefaultPlaces) ? found->place : POINT{kFirstPlace, kFirstPlace};
+POINT DefaultPlaceOf(DialogPlace dialog) {
+    if (dialog == DialogPlace::kPageWindow) return PageWindowPlace();
+    const auto found = std::ranges::find(kDefaultPlaces, dialog, &DefaultPlace::dialog);
+    return found != std::end(kDefaultPlaces) ? found->corner : POINT{kFirstPlace, kFirstPlace};
 }
 
 // Desktops move windows a little, so that their title bars are seen.
@@ -65,52 +69,58 @@ void MoveOntoScreen(POINT& place) {
 
 void LoadDialogPositions() {
     gGivenPlaces.fill({});
-    for (int slot = 0; slot < kDialogSlots; ++slot) StoredPlace(slot) = DefaultPlaceOf(slot);
+    for (int slot = 0; slot < kDialogSlots; ++slot) {
+        const auto dialog = static_cast<DialogPlace>(slot);
+        StoredPlace(dialog) = DefaultPlaceOf(dialog);
+    }
     LoadDialogPositions(gPreferenceFile);
     // Older versions stored this one before it had a place of its own.
-    POINT& page = StoredPlace(kPageWindow);
+    POINT& page = StoredPlace(DialogPlace::kPageWindow);
     if (page == POINT{kFirstPlace, kFirstPlace}) page = PageWindowPlace();
     for (POINT& place : WritableDialogPositions()) MoveOntoScreen(place);
 }
 
-bool IsDialogPlaceKnown(int slot) {
-    return IsSlot(slot) && !IsNear(StoredPlace(slot), DefaultPlaceOf(slot));
+bool IsDialogPlaceKnown(DialogPlace dialog) {
+    return !IsNear(StoredPlace(dialog), DefaultPlaceOf(dialog));
 }
 
-void RestoreDialogPosition(HWND window, int slot) {
-    if (slot == kCenteredSlot) CenterWindowOnScreen(window);
-    if (slot < 0 || slot >= kCenteredSlot) return;
-    const POINT place =
-        IsDialogPlaceKnown(slot) ? StoredPlace(slot) : GivenPlace(slot).value_or(StoredPlace(slot));
-    SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+void RestoreDialogPosition(HWND window, DialogPlace dialog) {
+    if (dialog == DialogPlace::kCentered) return static_cast<void>(CenterWindowOnScreen(window));
+    const POINT corner = IsDialogPlaceKnown(dialog)
+                             ? StoredPlace(dialog)
+                             : GivenPlace(dialog).value_or(StoredPlace(dialog));
+    SetWindowPos(window, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     ShowAllOfWindow(window);
 }
 
-void RestoreDialogPosition(HWND window, int slot, HWND middle) {
-    if (IsDialogPlaceKnown(slot)) return RestoreDialogPosition(window, slot);
+void RestoreDialogPosition(HWND window, DialogPlace dialog, HWND middle) {
+    if (IsDialogPlaceKnown(dialog)) return RestoreDialogPosition(window, dialog);
     CenterWindowOnWindow(window, middle);
     RECT place;
-    if (GetWindowRect(window, &place)) GiveDialogPlace(window, slot, {place.left, place.top});
+    if (GetWindowRect(window, &place)) GiveDialogPlace(window, dialog, {place.left, place.top});
 }
 
-void RestoreFreePlace(HWND window, int slot, bool isModal) {
-    if (IsDialogPlaceKnown(slot)) return RestoreDialogPosition(window, slot);
-    GiveDialogPlace(window, slot, FindWindowPlace(window, isModal));
+void RestoreFreePlace(HWND window, DialogPlace dialog, bool isModal) {
+    if (IsDialogPlaceKnown(dialog)) return RestoreDialogPosition(window, dialog);
+    GiveDialogPlace(window, dialog, FindWindowPlace(window, isModal));
 }
 
-void GiveDialogPlace(HWND window, int slot, POINT place) {
-    if (!IsSlot(slot)) return;
-    StoredPlace(slot) = DefaultPlaceOf(slot);
-    GivenPlace(slot) = place;
-    SetWindowPos(window, nullptr, place.x, place.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+void GiveDialogPlace(HWND window, DialogPlace dialog, POINT corner) {
+    StoredPlace(dialog) = DefaultPlaceOf(dialog);
+    GivenPlace(dialog) = corner;
+    SetWindowPos(window, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
-void RememberDialogPlace(int slot, const WINDOWPOS& moved) {
-    if (!IsSlot(slot) || !AreWindowPlacesKnown()) return;
-    const POINT place{moved.x, moved.y};
-    const std::optional<POINT>& given = GivenPlace(slot);
+void StoreDialogPosition(DialogPlace dialog, POINT corner) {
+    StoreDialogPosition(static_cast<int>(dialog), corner);
+}
+
+void RememberDialogPlace(DialogPlace dialog, const WINDOWPOS& moved) {
+    if (!AreWindowPlacesKnown()) return;
+    const POINT corner{moved.x, moved.y};
+    const std::optional<POINT>& given = GivenPlace(dialog);
     // Also when the program has moved it aside for a while.
-    StoredPlace(slot) = given && IsNear(place, *given) ? DefaultPlaceOf(slot) : place;
+    StoredPlace(dialog) = given && IsNear(corner, *given) ? DefaultPlaceOf(dialog) : corner;
 }
 
 void SaveMainWindowSize(const PreviewView& view) {

@@ -91,10 +91,8 @@ int LinkDialog::OnDialogCommand(int control, int) {
     return control == IDOK || control == IDCANCEL ? 1 : -1;
 }
 
-intptr_t LinkDialog::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    if (message != WM_DRAWITEM) return 0;
-    const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
-    return m_hyperlinks[0].Draw(draw) || m_hyperlinks[1].Draw(draw);
+bool LinkDialog::OnDrawItem(const DRAWITEMSTRUCT& item) {
+    return m_hyperlinks[0].Draw(item) || m_hyperlinks[1].Draw(item);
 }
 
 }  // namespace qm

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "dialogs/links.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/hyperlink.h"
 
@@ -37,7 +38,7 @@ class DialogWindow : public DialogPanelBase {
 // Says that something is missing, with two addresses where it can be had.
 class LinkDialog : public DialogWindow {
  public:
-    explicit LinkDialog(HWND owner) : DialogWindow(owner, 481) {}
+    explicit LinkDialog(HWND owner) : DialogWindow(owner, dialogs::links::kDialog) {}
 
     struct Link {
         int labelId = 0;  // text above the link; 0: none
@@ -49,7 +50,7 @@ class LinkDialog : public DialogWindow {
  private:
     bool OnInitDialog() override;
     int OnDialogCommand(int control, int notification) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override;
 
     int m_titleId = 0;
     Link m_links[2];

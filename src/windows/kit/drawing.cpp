@@ -33,11 +33,6 @@ RECT ClientRect(HWND window) {
     return rect;
 }
 
-HFONT FontOf(HWND window) {
-    const HFONT font = HFONT::FromParam(SendMessage(window, WM_GETFONT));
-    return font ? font : GetStockFont();
-}
-
 void CopyBitmapRect(HBITMAP source, POINT sourcePoint, HBITMAP destination, const RECT& rect) {
     DrawBitmapInRect(BitmapContext(destination), source, rect, sourcePoint);
 }
@@ -52,6 +47,11 @@ PackedDib ReadBitmapBits(HBITMAP bitmap, int bitsPerPixel) {
 }
 
 }  // namespace
+
+HFONT GetWindowFont(HWND window) {
+    const HFONT font = HFONT::FromParam(SendMessage(window, WM_GETFONT));
+    return font ? font : GetStockFont();
+}
 
 bool IsDarkDesktop() { return GetGValue(GetSysColor(COLOR_BTNFACE)) < 128; }
 
@@ -98,7 +98,7 @@ void FillItemRect(HWND window, int item, const RECT* rect, COLORREF color, HDC g
 
 HFONT CreateItemFont(HWND window, int item, const ItemFont& wanted) {
     LOGFONT font;
-    GetLogFont(FontOf(window), &font);
+    GetLogFont(GetWindowFont(window), &font);
     if (wanted.points > 0) {
         const DrawingContext dc(window);
         font.lfHeight = -(wanted.points * GetDeviceCaps(dc, LOGPIXELSY) / 72);
@@ -135,7 +135,7 @@ void DrawHint(HWND window, int item, std::string_view text, COLORREF color) {
 std::string CompactPathForItem(HWND window, int item, std::string_view text, bool atEnd) {
     const HWND target = ItemOrWindow(window, item);
     const HDC dc = CreateCompatibleDC();
-    SelectObject(dc, FontOf(target));
+    SelectObject(dc, GetWindowFont(target));
     std::string shortened = FitText(dc, text, ClientRect(target).right, !atEnd);
     DeleteDC(dc);
     return shortened;
@@ -143,7 +143,7 @@ std::string CompactPathForItem(HWND window, int item, std::string_view text, boo
 
 SIZE MeasureItemText(HWND window, int item, std::string_view text, int width) {
     const HDC dc = CreateCompatibleDC();
-    SelectObject(dc, FontOf(ItemOrWindow(window, item)));
+    SelectObject(dc, GetWindowFont(ItemOrWindow(window, item)));
     RECT rect{0, 0, width, 0};
     DrawText(dc, text, &rect, DT_CALCRECT | DT_WORDBREAK | DT_NOPREFIX);
     DeleteDC(dc);

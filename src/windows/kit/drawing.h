@@ -11,6 +11,8 @@
 
 namespace qm {
 
+HFONT GetWindowFont(HWND window);
+
 // The device context to draw with: the given one, else that of the window while this lives.
 class DrawingContext {
  public:

@@ -29,29 +29,16 @@ void FolderTreePane::DrawContent(HDC dc) {
     if (m_tree) m_tree->Draw(dc);
 }
 
-bool FolderTreePane::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam,
-                               intptr_t& result) {
-    constexpr int kNotch = 120;
-    if (!m_tree) return false;
-    switch (message) {
-        case WM_GETDLGCODE:
-            result = DLGC_WANTARROWS;
-            return true;
-        case WM_KEYDOWN:
-            return m_tree->OnKeyDown(static_cast<int>(wParam));
-        case WM_MOUSEMOVE: {
-            POINT point = PointOf(lParam);
-            MapWindowPoints(Item(), GetParentWindow(), &point, 1);
-            return m_tree->OnMouseMove(point);
-        }
-        case WM_MOUSELEAVE:
-            m_tree->HideLabelTip();
-            return false;
-        case WM_MOUSEWHEEL:
-            return m_tree->TurnWheel(static_cast<int16_t>(HIWORD(wParam)) / double(kNotch));
-        default:
-            return false;
-    }
+bool FolderTreePane::OnKeyDown(int key) { return m_tree && m_tree->OnKeyDown(key); }
+
+bool FolderTreePane::OnMouseMove(POINT point) { return m_tree && m_tree->OnMouseMove(point); }
+
+void FolderTreePane::OnMouseLeave() {
+    if (m_tree) m_tree->HideLabelTip();
+}
+
+bool FolderTreePane::OnMouseWheel(double notches, bool) {
+    return m_tree && m_tree->TurnWheel(notches);
 }
 
 }  // namespace qm

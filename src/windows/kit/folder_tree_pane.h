@@ -18,10 +18,14 @@ class FolderTreePane : public PaneControl {
     void UpdateScrollBars(bool reset) override;
     bool HandleScrollMessage(int code, HWND bar) override;
     bool OnLButtonDown(POINT point, bool isDoubleClick) override;
+    bool OnMouseMove(POINT point) override;
+    void OnMouseLeave() override;
 
  protected:
     void DrawContent(HDC dc) override;
-    bool OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam, intptr_t& result) override;
+    bool OnMouseWheel(double notches, bool isSideways) override;
+    bool OnKeyDown(int key) override;
+    bool WantsArrows() const override { return m_tree != nullptr; }
 
  private:
     FolderTreeView* m_tree = nullptr;

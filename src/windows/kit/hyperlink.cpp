@@ -34,7 +34,7 @@ bool HyperlinkStatic::Draw(const DRAWITEMSTRUCT& draw) const {
     if (draw.CtlID != m_item || m_item == 0) return false;
     FillRect(draw.hDC, draw.rcItem, GetSysColorBrush(COLOR_BTNFACE));
     LOGFONT look;
-    GetLogFont(HFONT::FromParam(SendMessage(draw.hwndItem, WM_GETFONT)), &look);
+    GetLogFont(GetWindowFont(draw.hwndItem), &look);
     look.lfUnderline = draw.itemState & (ODS_HOTLIGHT | ODS_FOCUS);
     const HFONT font = CreateFontIndirect(look);
     const HFONT old = SelectObject(draw.hDC, font);

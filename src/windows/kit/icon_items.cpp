@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/geometry/rects.h"
+#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/drawing.h"
 
@@ -33,11 +34,11 @@ int TextLineHeight() {
 class FontVariant {
  public:
     FontVariant(HDC dc, HWND control, uint32_t flags) : m_dc(dc) {
-        const HFONT own = HFONT::FromParam(SendMessage(control, WM_GETFONT));
-        m_old = SelectObject(dc, own ? own : GetStockFont());
+        const HFONT own = GetWindowFont(control);
+        m_old = SelectObject(dc, own);
         if (!(flags & (kItemItalic | kItemBold))) return;
         LOGFONT font;
-        GetLogFont(own ? own : GetStockFont(), &font);
+        GetLogFont(own, &font);
         font.lfItalic = flags & kItemItalic;
         if (flags & kItemBold) font.lfWeight = kBoldWeight;
         m_variant = CreateFontIndirect(font);
@@ -104,15 +105,12 @@ void DrawPicture(const DRAWITEMSTRUCT& draw, HBITMAP picture, int left) {
 
 }  // namespace
 
-intptr_t HandleIconComboMessage(unsigned message, intptr_t lParam) {
-    switch (message) {
-        case WM_MEASUREITEM:
-            return MeasureIconComboItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        case WM_DRAWITEM:
-            return DrawIconComboItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        default:
-            return 0;
-    }
+void SetLineLook(HWND window, int list, int line, const IconListEntry* look) {
+    SendDlgItemMessage(window, list, LB_SETITEMDATA, static_cast<uintptr_t>(line), look);
+}
+
+void SetEntryLook(HWND window, int combo, int entry, const IconListEntry* look) {
+    SendDlgItemMessage(window, combo, CB_SETITEMDATA, static_cast<uintptr_t>(entry), look);
 }
 
 bool MeasureIconComboItem(MEASUREITEMSTRUCT* measure) {

@@ -1,6 +1,7 @@
 // Entries of combo boxes and lists that the program draws itself: greyed, bold or italic ones,
-// separators, marks and small pictures. A dialog with such a box answers WM_MEASUREITEM and
-// WM_DRAWITEM with these; the look of a combo entry stands in its item data.
+// separators, marks and small pictures. The look of a combo entry stands in its item data, and
+// `DialogPanelBase` draws it. A dialog with a list of such entries answers `OnMeasureItem` and
+// `OnDrawItem` with the functions below.
 #pragma once
 
 #include "platform/controls.h"
@@ -25,8 +26,9 @@ struct IconListEntry {
     uint32_t flags = 0;  // the bits above, without marks and pictures
 };
 
-// For `OnMessage` of dialogs whose only drawn items are such combo boxes.
-intptr_t HandleIconComboMessage(unsigned message, intptr_t lParam);
+// The look belongs to the caller. Lines and entries count from 0.
+void SetLineLook(HWND window, int list, int line, const IconListEntry* look);
+void SetEntryLook(HWND window, int combo, int entry, const IconListEntry* look);
 bool MeasureIconComboItem(MEASUREITEMSTRUCT* measure);
 bool DrawIconComboItem(const DRAWITEMSTRUCT& draw);
 bool MeasureIconListItem(MEASUREITEMSTRUCT* measure);

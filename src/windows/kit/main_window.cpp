@@ -25,4 +25,14 @@ HACCEL GetMainAccelerators() {
 
 void SetMainAccelerators(HACCEL keys) { gMainAccelerators = keys; }
 
+bool PressMainKey(const KeyInput& key) {
+    if (!key.isPressed) return false;
+    const MSG message{.hwnd = key.control,
+                      .message = WM_KEYDOWN,
+                      .wParam = static_cast<uintptr_t>(key.key),
+                      .pt = {},
+                      .keys = key.keys};
+    return TranslateAccelerator(GetMainWindow(), GetMainAccelerators(), message);
+}
+
 }  // namespace qm

@@ -11,6 +11,7 @@
 #include "engine/source/session_view.h"
 #include "platform/menu.h"
 #include "windows/kit/command_ids.h"
+#include "windows/kit/input.h"
 
 namespace qm {
 
@@ -25,6 +26,8 @@ inline constexpr int kHelpLineItem = 1214;
 // undo, close and "select all".
 HACCEL GetMainAccelerators();
 void SetMainAccelerators(HACCEL keys);
+// The key does what it does in the main window. False when that has no use for it.
+bool PressMainKey(const KeyInput& key);
 
 // The rest is done by the main window's own files, in windows/main/.
 

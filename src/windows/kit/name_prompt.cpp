@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dialogs/edit_box.h"
+#include "dialogs/name.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "platform/services.h"
@@ -11,6 +13,8 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::name;
+using namespace dialogs::edit_box;
 namespace {
 
 constexpr size_t kLongestName = 255;
@@ -24,7 +28,7 @@ HWND FrontWindow() {
 class NamePrompt : public DialogPanelBase {
  public:
     NamePrompt(HWND owner, const std::string& name, int promptId)
-        : DialogPanelBase(owner, 197, true),
+        : DialogPanelBase(owner, dialogs::name::kDialog, true),
           m_front(FrontWindow()),
           m_name(name),
           m_promptId(promptId) {}
@@ -34,8 +38,6 @@ class NamePrompt : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kPrompt = 1227, kName = 1108;
-
     bool OnInitDialog() override {
         if (m_promptId != 0) SetItemString(m_window, kPrompt, m_promptId);
         SetItemText(m_window, kName, m_name);
@@ -63,7 +65,7 @@ class NamePrompt : public DialogPanelBase {
 class InlineEditBox : public DialogPanelBase {
  public:
     InlineEditBox(HWND owner, const RECT& target, const std::string& text, bool severalLines)
-        : DialogPanelBase(owner, 1586, true),
+        : DialogPanelBase(owner, dialogs::edit_box::kDialog, true),
           m_target(target),
           m_text(text),
           m_edit(severalLines ? kSeveralLines : kOneLine) {}
@@ -73,8 +75,6 @@ class InlineEditBox : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kOneLine = 1402, kSeveralLines = 1403, kOk = 1400, kCancel = 1401;
-
     bool OnInitDialog() override {
         ShowItemUnlessOffscreen(m_window, kOneLine, m_edit == kOneLine);
         ShowItemUnlessOffscreen(m_window, kSeveralLines, m_edit != kOneLine);

@@ -195,17 +195,16 @@ void PaneControl::LayoutScrollBars() {
     }
 }
 
-// With Shift, or without a vertical bar, sideways.
-bool PaneControl::TurnWheel(uintptr_t wParam) {
-    constexpr int kNotch = 120, kLinesOfNotch = 3;
-    const bool vertical = m_verticalBar && !(LOWORD(wParam) & MK_SHIFT);
+// Without a vertical bar always sideways.
+bool PaneControl::OnMouseWheel(double notches, bool isSideways) {
+    constexpr int kLinesOfNotch = 3;
+    const bool vertical = m_verticalBar && !isSideways;
     if (!ScrollBar(vertical)) return false;
     const ScrollAxis& axis = Axis(vertical);
-    const int turn = static_cast<int16_t>(HIWORD(wParam));
     // Panes with large lines keep something in view that was there; a zoomed page has tiny ones.
     const int most = std::max(axis.page - axis.line, axis.line);
     const int step = std::min(std::max(kLinesOfNotch * axis.line, axis.page / 8), most);
-    SetScrollPos(vertical, axis.position - turn * step / kNotch);
+    SetScrollPos(vertical, axis.position - static_cast<int>(notches * step));
     return true;
 }
 
@@ -222,6 +221,7 @@ intptr_t PaneControl::ItemProc(HWND item, unsigned message, uintptr_t wParam, in
 
 bool PaneControl::HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam,
                                 intptr_t& result) {
+    constexpr double kNotch = 120;
     switch (message) {
         case WM_PAINT:
             Paint();
@@ -229,24 +229,42 @@ bool PaneControl::HandleMessage(unsigned message, uintptr_t wParam, intptr_t lPa
         case WM_SIZE:
             UpdateScrollBars(false);
             Redraw();
-            return OnMessage(message, wParam, lParam, result);
+            OnSized();
+            return false;
         case WM_SETCURSOR: {
             POINT point = GetCursorPos();
             ScreenToClient(m_parent, &point);
             result = OnSetCursor(point);
             return result != 0;
         }
+        case WM_GETDLGCODE:
+            result = DLGC_WANTARROWS;
+            return WantsArrows();
+        case WM_KEYDOWN:
+            return OnKeyDown(static_cast<int>(wParam));
+        case WM_MOUSELEAVE:
+            OnMouseLeave();
+            return false;
+        case WM_MOUSEWHEEL:
+            return OnMouseWheel(static_cast<int16_t>(HIWORD(wParam)) / kNotch,
+                                LOWORD(wParam) & MK_SHIFT);
+        case WM_MOUSEMOVE:
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: {
+        case WM_LBUTTONDBLCLK:
+        case WM_RBUTTONDOWN: {
             POINT point = PointOf(lParam);
             MapWindowPoints(m_item, m_parent, &point, 1);
-            return OnLButtonDown(point, IsDoubleClick(point, message == WM_LBUTTONDBLCLK));
+            return HandleMouse(message, point);
         }
-        case WM_MOUSEWHEEL:
-            return TurnWheel(wParam) || OnMessage(message, wParam, lParam, result);
         default:
-            return OnMessage(message, wParam, lParam, result);
+            return false;
     }
+}
+
+bool PaneControl::HandleMouse(unsigned message, POINT point) {
+    if (message == WM_MOUSEMOVE) return OnMouseMove(point);
+    if (message == WM_RBUTTONDOWN) return OnRButtonDown(point);
+    return OnLButtonDown(point, IsDoubleClick(point, message == WM_LBUTTONDBLCLK));
 }
 
 }  // namespace qm

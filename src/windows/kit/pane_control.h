@@ -70,7 +70,7 @@ class PaneControl {
     void SetScrollPos(bool vertical, int position);
     // After the content has changed. With `reset` it is shown from its start.
     virtual void UpdateScrollBars(bool reset);
-    // For the dialog's WM_HSCROLL and WM_VSCROLL. False when the bar isn't the pane's.
+    // For the dialog's `OnScroll`. False when the bar isn't the pane's.
     virtual bool HandleScrollMessage(int code, HWND bar);
     void LayoutScrollBars();
 
@@ -80,6 +80,9 @@ class PaneControl {
     virtual bool OnLButtonDown(POINT /*point*/, bool /*isDoubleClick*/) { return false; }
     // A pane may refuse a double click; it then comes as a click.
     virtual bool IsDoubleClick(POINT /*point*/, bool isDoubleClick) const { return isDoubleClick; }
+    virtual bool OnRButtonDown(POINT /*point*/) { return false; }
+    virtual bool OnMouseMove(POINT /*point*/) { return false; }
+    virtual void OnMouseLeave() {}
 
  protected:
     // In the item's coordinates. The dc is clipped to what has to be painted, and for the content
@@ -92,11 +95,13 @@ class PaneControl {
     // Base: lines of 20 units, and the whole view but one line.
     virtual void ComputeScrollSteps();
     virtual void OnScroll() { Redraw(); }  // the position has changed
-    // All other messages of the item. True: `result` is the answer.
-    virtual bool OnMessage(unsigned /*message*/, uintptr_t /*wParam*/, intptr_t /*lParam*/,
-                           intptr_t& /*result*/) {
-        return false;
-    }
+    // Notches, upwards or with Shift to the left. Base: scrolls by some lines.
+    virtual bool OnMouseWheel(double notches, bool isSideways);
+    // The item has another size.
+    virtual void OnSized() {}
+    // While the pane has the focus. Who wants the arrows gets them before the dialog moves on.
+    virtual bool OnKeyDown(int /*key*/) { return false; }
+    virtual bool WantsArrows() const { return false; }
 
     ScrollAxis& Axis(bool vertical) { return vertical ? m_vertical : m_horizontal; }
     const ScrollAxis& Axis(bool vertical) const { return vertical ? m_vertical : m_horizontal; }
@@ -104,10 +109,10 @@ class PaneControl {
  private:
     static intptr_t ItemProc(HWND item, unsigned message, uintptr_t wParam, intptr_t lParam);
     bool HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam, intptr_t& result);
+    bool HandleMouse(unsigned message, POINT point);
     void Paint();
     void EraseBackground(HDC dc) const;
     void SetVisible(bool isVisible);
-    bool TurnWheel(uintptr_t wParam);
 
     HWND m_parent;
     int m_itemId;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/delete_resources.h"
 #include "engine/base/alerts.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/name_order.h"
@@ -14,6 +15,7 @@
 #include "windows/kit/main_window.h"
 
 namespace qm {
+using namespace dialogs::delete_resources;
 namespace {
 
 void RemoveOldEntries(HWND window, int combo, FixedEntries fixed) {
@@ -52,13 +54,11 @@ constexpr int kError = 100;  // text
 class DeleteResourcesDialog : public DialogPanelBase {
  public:
     DeleteResourcesDialog(HWND owner, const DeletableResources& resources)
-        : DialogPanelBase(owner, 1559, true), m_resources(resources) {
-        RememberPlace(kPlace);
+        : DialogPanelBase(owner, kDialog, true), m_resources(resources) {
+        RememberPlace(DialogPlace::kDeleteResources);
     }
 
  private:
-    static constexpr int kList = 1471, kDelete = 1469, kClose = 1470;
-    static constexpr int kPlace = 30;
     static constexpr int kNotDeleted = 61905;
 
     bool OnInitDialog() override {

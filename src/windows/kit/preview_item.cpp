@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 #include "platform/dialog.h"
 #include "windows/kit/held_button.h"
@@ -147,6 +148,64 @@ HWND WaitForPress(std::span<const HWND> windows, const std::function<void(bool)>
         if (!pressed) std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
     return *pressed;
+}
+
+// --- While the main window is held back -----------------------------------------------------
+
+bool IsPreviewUnderMouse() {
+    const POINT mouse = GetCursorPos();
+    return IsPointInItem(PreviewItem(), 0, mouse) &&
+           GetTopWindow(WindowFromPoint(mouse)) == GetTopWindow(PreviewItem());
+}
+
+namespace {
+
+PreviewMouseWatch* gWatch = nullptr;
+
+// A window that is held back shows its mouse in messages of another kind.
+std::optional<MouseInput> ReadPreviewMouse(const MSG& message) {
+    MouseInput mouse{.keys = message.keys, .control = PreviewItem()};
+    switch (message.message) {
+        case WM_NCMOUSEMOVE:
+            break;
+        case WM_NCRBUTTONDOWN:
+        case WM_NCRBUTTONUP:
+            mouse.isRightButton = true;
+            mouse.kind =
+                message.message == WM_NCRBUTTONDOWN ? MouseInput::Press : MouseInput::Release;
+            break;
+        case WM_NCLBUTTONDOWN:
+            mouse.kind = MouseInput::Press;
+            break;
+        case WM_NCLBUTTONDBLCLK:
+            mouse.kind = MouseInput::DoubleClick;
+            break;
+        case WM_NCLBUTTONUP:
+            mouse.kind = MouseInput::Release;
+            break;
+        default:
+            return std::nullopt;
+    }
+    mouse.point = message.pt;
+    ScreenToClient(PreviewItem(), &mouse.point);
+    return mouse;
+}
+
+}  // namespace
+
+PreviewMouseWatch::PreviewMouseWatch(Act act)
+    : m_act(std::move(act)),
+      m_outer(std::exchange(gWatch, this)),
+      m_hook(SetWindowsHookEx(WH_MOUSE, Filter)) {}
+
+PreviewMouseWatch::~PreviewMouseWatch() {
+    UnhookWindowsHookEx(m_hook);
+    gWatch = m_outer;
+}
+
+intptr_t PreviewMouseWatch::Filter(int, uintptr_t, intptr_t lParam) {
+    const std::optional<MouseInput> mouse = ReadPreviewMouse(*reinterpret_cast<const MSG*>(lParam));
+    return mouse && gWatch->m_act(*mouse, IsPreviewUnderMouse());
 }
 
 }  // namespace qm

@@ -8,6 +8,7 @@
 
 #include "engine/frames/preview_geometry.h"
 #include "platform/gdi.h"
+#include "windows/kit/input.h"
 
 namespace qm {
 
@@ -18,6 +19,28 @@ HWND PreviewItem();  // null while there is none
 POINT CursorOnPreview();
 bool IsCursorOverPreview();
 bool IsOnPreview(POINT point);  // in the pixels of the preview
+// As above, and no other window lies between.
+bool IsPreviewUnderMouse();
+
+// Sees the mouse on the preview while the main window is held back, for as long as it lives. `act`
+// gets it in the pixels of the preview, also when it lies beside it (`isOver` is false then), and
+// answers whether it has used it.
+class PreviewMouseWatch {
+ public:
+    using Act = std::function<bool(const MouseInput& mouse, bool isOver)>;
+    explicit PreviewMouseWatch(Act act);
+    ~PreviewMouseWatch();
+    PreviewMouseWatch(const PreviewMouseWatch&) = delete;
+    PreviewMouseWatch& operator=(const PreviewMouseWatch&) = delete;
+
+ private:
+    static intptr_t Filter(int code, uintptr_t wParam, intptr_t lParam);
+
+    Act m_act;
+    PreviewMouseWatch* m_outer;
+    HHOOK m_hook;
+};
+
 // What the whole image covers on the screen, in pixels of the preview; larger than the preview
 // while that is zoomed.
 RECT ShownImageRect(const PreviewGeometry& preview);

@@ -7,6 +7,8 @@
 #include <memory>
 #include <utility>
 
+#include "dialogs/progress.h"
+#include "dialogs/status.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/image/progress.h"
 #include "engine/preview/display_colors.h"
@@ -22,6 +24,7 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::progress;
 namespace {
 
 std::vector<HWND> gOtherWindows;  // that the mouse may reach
@@ -86,9 +89,6 @@ class ProgressWindow : public DialogPanelBase {
     bool TakeCancelled() { return std::exchange(m_isCancelled, false); }
 
  private:
-    static constexpr int kMessage = 1114, kBar = 1116, kPicture = 1117, kCounter = 1118,
-                         kCancel = 1119, kPictureText = 1396;
-
     bool OnInitDialog() override {
         SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
         m_places.CollectControlRects(m_window);
@@ -179,7 +179,7 @@ class ProgressWindows : public ProgressSink {
         DestroyWindow(m_status);
         m_status = nullptr;
         if (text.empty()) return;
-        m_status = CreateDialogParam(307, GetMainWindow(), nullptr);
+        m_status = CreateDialogParam(dialogs::status::kDialog, GetMainWindow(), nullptr);
         SetItemText(m_status, kStatusText, text);
         PlaceAlertItems(m_status, {.texts = {kStatusText}});
         CenterWindowOnWindow(m_status, GetMainWindow());

@@ -1,5 +1,6 @@
 #include "windows/kit/splash.h"
 
+#include "dialogs/splash.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/product_version.h"
 #include "platform/controls.h"
@@ -9,10 +10,8 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::splash;
 namespace {
-
-constexpr int kSplashDialog = 63000;
-enum Item { kStatus = 1114, kPicture = 1228, kVersion = 1356, kProgramName = 1440 };
 
 HWND gSplash;
 
@@ -30,7 +29,7 @@ intptr_t SplashProc(HWND window, unsigned message, uintptr_t, intptr_t lParam) {
 
 void ShowSplash(int statusText) {
     CloseSplash();
-    gSplash = CreateDialogParam(kSplashDialog, nullptr, SplashProc, statusText);
+    gSplash = CreateDialogParam(kDialog, nullptr, SplashProc, statusText);
     CenterWindowOnWindow(gSplash, nullptr);
     ShowWindow(gSplash, SW_SHOWNOACTIVATE);
     PaintSplash();

@@ -1,6 +1,7 @@
 #include "windows/kit/tab_pages.h"
 
 #include <algorithm>
+#include <string>
 
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
@@ -8,6 +9,38 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+
+int CountTabs(HWND window, int tabs) {
+    return static_cast<int>(SendDlgItemMessage(window, tabs, TCM_GETITEMCOUNT));
+}
+
+void AddTab(HWND window, int tabs, std::string_view text) {
+    SendDlgItemMessage(window, tabs, TCM_INSERTITEM,
+                       static_cast<uintptr_t>(CountTabs(window, tabs)), std::string(text).c_str());
+}
+
+void RemoveTab(HWND window, int tabs, int tab) {
+    SendDlgItemMessage(window, tabs, TCM_DELETEITEM, static_cast<uintptr_t>(tab));
+}
+
+int SelectedTab(HWND window, int tabs) {
+    return static_cast<int>(SendDlgItemMessage(window, tabs, TCM_GETCURSEL));
+}
+
+void SelectTab(HWND window, int tabs, int tab) {
+    SendDlgItemMessage(window, tabs, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
+}
+
+void SetNumberedTabs(HWND window, int tabs, int count, const std::string& name) {
+    int shown = CountTabs(window, tabs);
+    for (; shown > count; --shown) RemoveTab(window, tabs, shown - 1);
+    for (; shown < count; ++shown) AddTab(window, tabs, name + std::to_string(shown + 1));
+}
+
+RECT GetPagePlace(HWND window, int tabs, RECT place) {
+    SendDlgItemMessage(window, tabs, TCM_ADJUSTRECT, 0, &place);
+    return place;
+}
 
 void TabPages::Attach(HWND window, int tabs, std::vector<HWND> pages) {
     constexpr int kPageMargin = 10;  // template units
@@ -25,8 +58,7 @@ void TabPages::Attach(HWND window, int tabs, std::vector<HWND> pages) {
     RECT place, client;
     GetItemRect(window, tabs, &place);
     GetClientRect(window, &client);
-    RECT inside = place;
-    SendDlgItemMessage(window, tabs, TCM_ADJUSTRECT, 0, &inside);
+    const RECT inside = GetPagePlace(window, tabs, place);
     const int wider = std::max(0, largest.cx + 2 * margin - GetRectWidth(inside));
     const int higher = std::max(0, largest.cy + 2 * margin - GetRectHeight(inside));
     // The row below keeps its distance, and what stands at its right end stays there.
@@ -50,13 +82,11 @@ void TabPages::Attach(HWND window, int tabs, std::vector<HWND> pages) {
 }
 
 void TabPages::Select(size_t page) {
-    SendDlgItemMessage(m_window, m_tabs, TCM_SETCURSEL, page);
+    SelectTab(m_window, m_tabs, static_cast<int>(page));
     for (size_t i = 0; i < m_pages.size(); ++i)
         ShowWindow(m_pages[i], i == page ? SW_SHOW : SW_HIDE);
 }
 
-size_t TabPages::Current() const {
-    return static_cast<size_t>(SendDlgItemMessage(m_window, m_tabs, TCM_GETCURSEL));
-}
+size_t TabPages::Current() const { return static_cast<size_t>(SelectedTab(m_window, m_tabs)); }
 
 }  // namespace qm

@@ -2,11 +2,24 @@
 // (`DialogPanelBase::OpenAsPage`).
 #pragma once
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/window.h"
 
 namespace qm {
+
+// The tabs of a dialog, counted from 0. Adding and selecting them changes no page.
+int CountTabs(HWND window, int tabs);
+void AddTab(HWND window, int tabs, std::string_view text);
+void RemoveTab(HWND window, int tabs, int tab);
+int SelectedTab(HWND window, int tabs);
+void SelectTab(HWND window, int tabs, int tab);
+// As many tabs as this, named by their numbers from 1 on, behind `name`.
+void SetNumberedTabs(HWND window, int tabs, int count, const std::string& name = {});
+// The room for a page, where all of the tabs takes this place.
+RECT GetPagePlace(HWND window, int tabs, RECT place);
 
 class TabPages {
  public:
@@ -16,7 +29,7 @@ class TabPages {
     // Counted from 0.
     void Select(size_t page);
     size_t Current() const;
-    // After TCN_SELCHANGE.
+    // For `OnTabChosen`.
     void ShowCurrent() { Select(Current()); }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/scoped_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/preview/preview.h"
@@ -19,53 +20,11 @@
 namespace qm {
 namespace {
 
-// Comes behind all slider moves that wait, so that one new preview serves them all.
-constexpr unsigned kPreviewMessage = WM_APP + 1;
 constexpr uintptr_t kAltTimer = 5025;
 constexpr unsigned kAltInterval = 100;  // ms
 constexpr int kResetAllText = 401;
 
-ToolDialog* gOpenTool = nullptr;
 bool gIsToolOpen = false;
-
-void SetToolOpen(ToolDialog* tool) {
-    gOpenTool = tool;
-    gIsToolOpen = tool != nullptr;
-}
-
-std::optional<PreviewMouse> ReadMouse(const MSG& message) {
-    PreviewMouse mouse{.keys = message.keys};
-    switch (message.message) {
-        case WM_NCMOUSEMOVE:
-            break;
-        case WM_NCRBUTTONDOWN:
-        case WM_NCRBUTTONUP:
-            mouse.isRightButton = true;
-            mouse.kind =
-                message.message == WM_NCRBUTTONDOWN ? PreviewMouse::Press : PreviewMouse::Release;
-            break;
-        case WM_NCLBUTTONDOWN:
-            mouse.kind = PreviewMouse::Press;
-            break;
-        case WM_NCLBUTTONDBLCLK:
-            mouse.kind = PreviewMouse::DoubleClick;
-            break;
-        case WM_NCLBUTTONUP:
-            mouse.kind = PreviewMouse::Release;
-            break;
-        default:
-            return std::nullopt;
-    }
-    mouse.point = message.pt;
-    ScreenToClient(PreviewItem(), &mouse.point);
-    return mouse;
-}
-
-// Over the preview, and no other window lies between.
-bool IsOverPreview(POINT screenPoint) {
-    return IsPointInItem(PreviewItem(), 0, screenPoint) &&
-           GetTopWindow(WindowFromPoint(screenPoint)) == GetTopWindow(PreviewItem());
-}
 
 }  // namespace
 
@@ -77,18 +36,11 @@ bool ToolDialog::RunTool() {
     MeasureFixedPipettes();
     {
         // Ends also when the tool fails for lack of memory, so that others can open.
-        struct Opening {
-            explicit Opening(ToolDialog* tool) { SetToolOpen(tool); }
-            ~Opening() {
-                UnhookWindowsHookEx(hook);
-                SetToolOpen(nullptr);
-            }
-            Opening(const Opening&) = delete;
-            Opening& operator=(const Opening&) = delete;
-            const HHOOK hook = SetWindowsHookEx(WH_MOUSE, FilterMouse);
-            const ToolUndo undo;
-        };
-        const Opening opening(this);
+        const ScopedValue open(gIsToolOpen, true);
+        const PreviewMouseWatch watch([this](const MouseInput& mouse, bool isOver) {
+            return HandlePreviewMouse(mouse, isOver);
+        });
+        const ToolUndo undo;
         Run();
     }
     // Until now only the preview has followed.
@@ -169,14 +121,6 @@ bool ToolDialog::OnDestroy() {
     return true;
 }
 
-intptr_t ToolDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-    if (message != kPreviewMessage) return OnToolMessage(message, wParam, lParam);
-    if (!m_previewIsWaiting) return 0;
-    m_previewIsWaiting = false;
-    UpdateToolPreview(true);
-    return 1;
-}
-
 // --- Values, undo and preview ---------------------------------------------------------------
 
 void ToolDialog::SetFields(std::vector<NumberField> fields) {
@@ -222,8 +166,12 @@ void ToolDialog::Changed(bool isMoving) {
 void ToolDialog::ShowChange(bool isMoving) {
     OnInitDone();
     if (isMoving) {
-        if (!m_previewIsWaiting) PostMessage(m_window, kPreviewMessage);
-        m_previewIsWaiting = true;
+        // Comes behind all slider moves that wait, so that one new preview serves them all.
+        if (!std::exchange(m_previewIsWaiting, true)) {
+            Tasks()->Post([this] {
+                if (std::exchange(m_previewIsWaiting, false)) UpdateToolPreview(true);
+            });
+        }
     } else {
         m_previewIsWaiting = false;
         UpdateToolPreview(false);
@@ -250,30 +198,22 @@ void ToolDialog::Restore(const Settings& settings) {
 
 // --- The mouse on the preview ---------------------------------------------------------------
 
-intptr_t ToolDialog::FilterMouse(int, uintptr_t, intptr_t lParam) {
+bool ToolDialog::HandlePreviewMouse(const MouseInput& mouse, bool isOver) {
     // While the tool itself waits for another dialog, the preview is out of reach.
-    if (!gOpenTool || gOpenTool->IsOver() || !IsWindowEnabled(gOpenTool->m_window)) return 0;
-    return gOpenTool->HandlePreviewMouse(*reinterpret_cast<const MSG*>(lParam));
-}
-
-bool ToolDialog::HandlePreviewMouse(const MSG& message) {
-    const std::optional<PreviewMouse> mouse = ReadMouse(message);
-    if (!mouse) return false;
-    const bool isOver = IsOverPreview(message.pt);
+    if (IsOver() || !IsWindowEnabled(m_window)) return false;
     ShowPreviewCursor(isOver);
-    if (HasGivenUp() && mouse->kind == PreviewMouse::Move) return true;
+    if (HasGivenUp() && mouse.kind == MouseInput::Move) return true;
     if (!isOver && !m_isDragging) return false;
-    const bool isPress =
-        mouse->kind == PreviewMouse::Press || mouse->kind == PreviewMouse::DoubleClick;
+    const bool isPress = mouse.kind == MouseInput::Press || mouse.kind == MouseInput::DoubleClick;
     if (isPress) HoldMouse(true);
-    const bool used = OnPreviewMouse(*mouse);
+    const bool used = OnPreviewMouse(mouse);
     if (isPress) m_isDragging = used;
-    if (mouse->kind == PreviewMouse::Release) m_isDragging = false;
+    if (mouse.kind == MouseInput::Release) m_isDragging = false;
     HoldMouse(m_isDragging);
     return used;
 }
 
-void ToolDialog::UpdatePreviewCursor() { ShowPreviewCursor(IsOverPreview(GetCursorPos())); }
+void ToolDialog::UpdatePreviewCursor() { ShowPreviewCursor(IsPreviewUnderMouse()); }
 
 void ToolDialog::ShowPreviewCursor(bool isOver) {
     const int cursor = isOver ? PreviewCursor() : 0;

@@ -17,19 +17,11 @@ namespace qm {
 // Set while a correction dialog is open; others don't open then.
 extern const bool& gToolDialogOpen;
 
-// The mouse on the preview while a tool is open.
-struct PreviewMouse {
-    enum Kind { Press, DoubleClick, Move, Release } kind = Move;
-    bool isRightButton = false;
-    POINT point;        // in pixels of the preview as it is shown
-    unsigned keys = 0;  // MK_...
-};
-
 class ToolDialog : public DialogPanelBase {
  public:
-    // `placeSlot` is the tool's place in the table of remembered dialogs.
-    ToolDialog(HWND owner, int dialogId, int placeSlot) : DialogPanelBase(owner, dialogId, true) {
-        RememberPlace(placeSlot);
+    ToolDialog(HWND owner, int dialogId, DialogPlace place)
+        : DialogPanelBase(owner, dialogId, true) {
+        RememberPlace(place);
         m_takesUndoKey = true;
     }
 
@@ -51,12 +43,6 @@ class ToolDialog : public DialogPanelBase {
     virtual void OnFieldFocused(int /*edit*/) {}
     virtual bool OnToolScroll(int /*control*/, int /*code*/) { return false; }
     virtual bool OnToolTimer(uintptr_t /*id*/) { return false; }
-    // All other messages: WM_PAINT, WM_DRAWITEM, WM_SETCURSOR, WM_LBUTTONDOWN... The answer is that
-    // of a dialog procedure. `OnNotify` and `OnInput` can be overridden too.
-    virtual intptr_t OnToolMessage(unsigned /*message*/, uintptr_t /*wParam*/,
-                                   intptr_t /*lParam*/) {
-        return 0;
-    }
     virtual void OnToolClosed() {}
     // Shows the changed settings on the preview. Base: computes the current frame again.
     // `isMoving`: a slider is being dragged and more changes follow.
@@ -83,9 +69,9 @@ class ToolDialog : public DialogPanelBase {
     // The current frame as it was when the tool was opened.
     const FrameSettings& SavedFrame() const { return m_saved.frame; }
 
-    // True when the tool used it. After a used press, moves and the release come here wherever the
-    // mouse is.
-    virtual bool OnPreviewMouse(const PreviewMouse& /*mouse*/) { return false; }
+    // The mouse on the preview, in its pixels. True when the tool used it. After a used press,
+    // moves and the release come here wherever the mouse is.
+    virtual bool OnPreviewMouse(const MouseInput& /*mouse*/) { return false; }
     // The cursor over the preview; 0: the arrow.
     virtual int PreviewCursor() { return 0; }
     // Escape while the mouse is held down, on the dialog or on the preview. Base: takes back all
@@ -124,7 +110,6 @@ class ToolDialog : public DialogPanelBase {
     bool OnScroll(int control, int code) final;
     bool OnTimer(uintptr_t id) final;
     bool OnDestroy() final;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) final;
 
     // What number fields change, and what Cancel brings back.
     struct Settings {
@@ -138,8 +123,7 @@ class ToolDialog : public DialogPanelBase {
     void NameResetButton();
     void ShowPreviewCursor(bool isOver);
 
-    static intptr_t FilterMouse(int code, uintptr_t wParam, intptr_t lParam);
-    bool HandlePreviewMouse(const MSG& message);
+    bool HandlePreviewMouse(const MouseInput& mouse, bool isOver);
     void BeginChange();
 
     NumberFields m_fields;

@@ -7,6 +7,7 @@
 #include "platform/gdi.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/drawing.h"
 #include "windows/kit/free_places.h"
 
 namespace qm {
@@ -118,7 +119,7 @@ bool FitItemWidthToText(HWND window, int item) {
     RECT rect;
     if (!GetClientRect(target, &rect)) return false;
     const HDC dc = CreateCompatibleDC();
-    SelectObject(dc, HFONT::FromParam(SendMessage(target, WM_GETFONT)));
+    SelectObject(dc, GetWindowFont(target));
     const SIZE text = GetTextExtent(dc, GetWindowText(target));
     DeleteDC(dc);
     return ResizeItem(window, item, text.cx, rect.bottom);

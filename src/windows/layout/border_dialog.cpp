@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "dialogs/borders.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/number_fields.h"
 #include "windows/kit/pick_color.h"
 
 namespace qm {
+using namespace dialogs::borders;
 namespace {
 
 using Borders = decltype(LayoutFrame::borders);
@@ -25,8 +27,8 @@ void SetColor(ImageFrame& border, COLORREF color) {
 class BorderDialog : public DialogPanelBase {
  public:
     BorderDialog(HWND owner, OpenLayout& open)
-        : DialogPanelBase(owner, 571, true), m_open(open), m_before(open.layout) {
-        RememberPlace(kPlace);
+        : DialogPanelBase(owner, kDialog, true), m_open(open), m_before(open.layout) {
+        RememberPlace(DialogPlace::kBorders);
         for (LayoutFrame& frame : m_open.layout.frames) {
             if (frame.isSelected && frame.page == m_open.layout.currentPage)
                 m_frames.push_back(frame.layerNumber);
@@ -35,18 +37,6 @@ class BorderDialog : public DialogPanelBase {
     }
 
  private:
-    enum Item {
-        kUsed = 1524,
-        kSizeSlider = 1525,
-        kSize = 1526,
-        kColor = 1529,
-        kDistanceSlider = 1530,
-        kDistance = 1531,
-        kPrevious = 1533,
-        kNext = 1534,
-        kNumber = 1536,
-    };
-    static constexpr int kPlace = 49;
     static constexpr int kLargestSize = 100;  // tenths of a millimetre
 
     bool OnInitDialog() override {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dialogs/layout_general_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/math/numeric_helpers.h"
 #include "engine/base/scoped_value.h"
@@ -18,29 +19,8 @@
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
+using namespace dialogs::layout_general_page;
 namespace {
-
-enum Item {
-    kHeightPixels = 1435,
-    kWidthPixels = 1436,
-    kUnit1 = 1399,
-    kUnit2 = 1429,
-    kUnit3 = 1431,
-    kLongSideMode = 1402,
-    kShortSideMode = 1403,
-    kExactMode = 1404,
-    kOriginalMode = 1451,
-    kResolutionMode = 1452,
-    kLongSide = 1405,
-    kShortSide = 1406,
-    kDefaultResolution = 1417,
-    kWidth = 1427,
-    kHeight = 1428,
-    kSlider = 1430,
-    kResolution = 1432,
-    kScale = 1443,
-    kPicture = 1445,
-};
 
 constexpr uintptr_t kTypingTimer = 5012;
 constexpr unsigned kTypingDelay = 1300;  // ms
@@ -67,7 +47,7 @@ constexpr ModeItem kModes[] = {{kLongSideMode, SizeMode::kLongSide},
 }  // namespace
 
 LayoutGeneralPage::LayoutGeneralPage(HWND owner, OpenLayout& open, Events events)
-    : DialogPanelBase(owner, 61920, false), m_open(open), m_events(std::move(events)) {}
+    : DialogPanelBase(owner, kDialog, false), m_open(open), m_events(std::move(events)) {}
 
 bool LayoutGeneralPage::OnInitDialog() {
     constexpr ImageListItems kList{
@@ -322,10 +302,6 @@ bool LayoutGeneralPage::OnTimer(uintptr_t id) {
         return true;
     }
     return m_defaults.HandleTimer(id) != 0 || m_sizes.HandleTimer(id) != 0;
-}
-
-intptr_t LayoutGeneralPage::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    return m_pictures && m_pictures->HandleDrawing(message, lParam);
 }
 
 }  // namespace qm

@@ -6,6 +6,7 @@
 
 #include "engine/color/profile_folders.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/icon_items.h"
 #include "windows/kit/number_fields.h"
 #include "windows/layout/image_list.h"
 
@@ -34,7 +35,14 @@ class LayoutGeneralPage : public DialogPanelBase {
     bool OnCommand(int control, int notification) override;
     bool OnScroll(int control, int code) override;
     bool OnTimer(uintptr_t id) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnKey(const KeyInput& key) override { return m_pictures && m_pictures->HandleKey(key); }
+    bool OnMouse(const MouseInput& mouse) override {
+        return m_pictures && m_pictures->HandleMouse(mouse);
+    }
+    bool OnMeasureItem(MEASUREITEMSTRUCT& item) override { return MeasureIconListItem(&item); }
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override {
+        return m_pictures && m_pictures->HandleDrawing(item);
+    }
 
     // --- Printer (general_page_printer.cpp) ---
     bool HandlePrinterCommand(int control, int notification);

@@ -1,4 +1,5 @@
 // The part of the general page that chooses the printer and its colours.
+#include "dialogs/layout_general_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
@@ -15,17 +16,8 @@
 #include "windows/print/printer_settings.h"
 
 namespace qm {
-namespace {
-
-enum Item {
-    kProperties = 1440,
-    kPrinter = 1441,
-    kMedia = 1444,
-    kProfile = 1446,
-    kIntent = 1450,
-};
-
-}  // namespace
+using namespace dialogs::layout_general_page;
+namespace {}  // namespace
 
 void LayoutGeneralPage::ShowPrinter() {
     ComboReset(m_window, kPrinter);

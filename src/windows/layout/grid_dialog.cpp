@@ -1,5 +1,6 @@
 #include "windows/layout/grid_dialog.h"
 
+#include "dialogs/grid.h"
 #include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
 #include "windows/kit/combo_boxes.h"
@@ -10,29 +11,18 @@
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
+using namespace dialogs::grid;
 namespace {
 
 class GridSettingsDialog : public DialogPanelBase {
  public:
     GridSettingsDialog(HWND owner, GridSettings& grid, const std::function<void()>& show)
-        : DialogPanelBase(owner, 1618, true), m_grid(grid), m_before(grid), m_show(show) {
-        RememberPlace(kPlace);
+        : DialogPanelBase(owner, kDialog, true), m_grid(grid), m_before(grid), m_show(show) {
+        RememberPlace(DialogPlace::kGrid);
     }
     bool IsAccepted() const { return m_isAccepted; }
 
  private:
-    enum Item {
-        kShown = 1482,
-        kDistance = 1483,
-        kPerUnit = 1484,
-        kUnit = 1489,
-        kSpacingX = 1490,
-        kSpacingY = 1491,
-        kColor = 1492,
-        kUnitX = 1493,
-        kUnitY = 1494,
-    };
-    static constexpr int kPlace = 48;
     static constexpr int kGridsPerUnit = 3309;  // text
     static constexpr int kUnits[] = {kMmText, kCmText, kInchText};
     static constexpr double kSmallest = 0.1, kLargest = 999.9;

@@ -12,6 +12,7 @@
 #include "platform/transfer.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/icon_items.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
@@ -219,7 +220,7 @@ void ImageList::FillKinds() {
     ComboReset(m_window, m_items.kinds);
     for (size_t i = 0; i < m_kinds.size(); ++i) {
         ComboAddString(m_window, m_items.kinds, m_kinds[i].text);
-        SendDlgItemMessage(m_window, m_items.kinds, CB_SETITEMDATA, i, &m_kinds[i].look);
+        SetEntryLook(m_window, m_items.kinds, static_cast<int>(i), &m_kinds[i].look);
     }
     FitComboDroppedWidth(m_window, m_items.kinds);
     ComboSelect(m_window, m_items.kinds, static_cast<int>(shown) + 1);
@@ -325,21 +326,23 @@ bool ImageList::HandleScroll(int control, int code) {
            m_pane->HandleScrollMessage(code, GetDlgItem(m_window, control));
 }
 
-bool ImageList::HandleInput(const MSG& message) {
-    if (message.hwnd != GetDlgItem(m_window, m_items.list)) return false;
-    if (message.message == WM_RBUTTONDOWN) {
-        ShowContextMenu(message.pt);
-        return true;
-    }
-    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-    if (!isKey) return false;
-    if (!(message.keys & MK_ALT)) {
-        if (!m_tree->OnKeyDown(static_cast<int>(message.wParam))) return false;
+bool ImageList::HandleMouse(const MouseInput& mouse) {
+    if (mouse.control != GetDlgItem(m_window, m_items.list) || !mouse.isRightButton ||
+        mouse.kind != MouseInput::Press)
+        return false;
+    ShowContextMenu(GetCursorPos());
+    return true;
+}
+
+bool ImageList::HandleKey(const KeyInput& key) {
+    if (key.control != GetDlgItem(m_window, m_items.list) || !key.isPressed) return false;
+    if (!(key.keys & MK_ALT)) {
+        if (!m_tree->OnKeyDown(key.key)) return false;
         TellSelection();
         return true;
     }
     const std::vector<int>& selected = m_tree->Rows().Selected();
-    switch (message.wParam) {
+    switch (key.key) {
         case VK_RETURN:
             if (selected.size() == 1 && m_tree->Rows()[selected.front()].IsFolder()) {
                 m_tree->OpenNode(selected.front());
@@ -358,12 +361,8 @@ bool ImageList::HandleInput(const MSG& message) {
     }
 }
 
-bool ImageList::HandleDrawing(unsigned message, intptr_t lParam) {
-    if (message == WM_MEASUREITEM) {
-        return MeasureIconListItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-    }
-    const auto* const draw = reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
-    return message == WM_DRAWITEM && draw->CtlID == m_items.kinds && DrawIconListItem(*draw);
+bool ImageList::HandleDrawing(const DRAWITEMSTRUCT& item) const {
+    return item.CtlID == m_items.kinds && DrawIconListItem(item);
 }
 
 }  // namespace qm

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "windows/kit/folder_tree_pane.h"
+#include "windows/kit/input.h"
 #include "windows/layout/open_layout.h"
 
 namespace qm {
@@ -36,8 +37,10 @@ class ImageList {
     // Each answers whether the message was the list's.
     bool HandleCommand(int control, int notification);
     bool HandleScroll(int control, int code);
-    bool HandleInput(const MSG& message);  // before the list gets it
-    bool HandleDrawing(unsigned message, intptr_t lParam);
+    // Before the list gets it.
+    bool HandleKey(const KeyInput& key);
+    bool HandleMouse(const MouseInput& mouse);
+    bool HandleDrawing(const DRAWITEMSTRUCT& item) const;
 
  private:
     struct KindEntry {

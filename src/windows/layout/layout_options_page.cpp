@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/layout_options_page.h"
 #include "engine/base/files/file_names.h"
 #include "engine/color/icc_profile.h"
 #include "engine/source/session_view.h"
@@ -13,18 +14,8 @@
 #include "windows/layout/grid_dialog.h"
 
 namespace qm {
-namespace {
-
-enum Item {
-    kSoftProofPicture = 1454,
-    kSoftProof = 1456,
-    kProfile = 1525,
-    kWelcomeLabel = 1527,
-    kGrid = 1528,
-    kWelcome = 1529,
-};
-
-}  // namespace
+using namespace dialogs::layout_options_page;
+namespace {}  // namespace
 
 void ChooseGrid(HWND owner, OpenLayout& open) {
     GridSettings grid = open.layout.grid;

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "dialogs/layout_options_page.h"
 #include "engine/color/profile_folders.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/layout/open_layout.h"
@@ -14,7 +15,7 @@ namespace qm {
 class LayoutOptionsPage : public DialogPanelBase {
  public:
     LayoutOptionsPage(HWND owner, OpenLayout& open, std::function<void()> colorsChanged)
-        : DialogPanelBase(owner, 61922, false),
+        : DialogPanelBase(owner, dialogs::layout_options_page::kDialog, false),
           m_open(open),
           m_colorsChanged(std::move(colorsChanged)) {}
 

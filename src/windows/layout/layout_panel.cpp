@@ -1,5 +1,6 @@
 #include "windows/layout/layout_panel.h"
 
+#include "dialogs/layout_panel.h"
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
@@ -12,10 +13,8 @@
 #include "windows/proof/soft_proof_dialog.h"
 
 namespace qm {
+using namespace dialogs::layout_panel;
 namespace {
-
-enum Item { kPdf = 1312, kPageSetup = 1407, kPrint = 1408, kQuit = 1409, kTabs = 1467 };
-constexpr int kPlace = 42;
 
 // Asks before a proof is printed, until the person doesn't want that any more.
 bool MayPrintProof(HWND owner) {
@@ -29,8 +28,8 @@ bool MayPrintProof(HWND owner) {
 }  // namespace
 
 LayoutPanel::LayoutPanel(HWND owner, OpenLayout& open, Events events)
-    : DialogPanelBase(owner, 1615, false), m_open(open), m_events(std::move(events)) {
-    RememberPlace(kPlace);
+    : DialogPanelBase(owner, kDialog, false), m_open(open), m_events(std::move(events)) {
+    RememberPlace(DialogPlace::kLayoutPanel);
     m_takesUndoKey = true;
 }
 
@@ -50,11 +49,8 @@ bool LayoutPanel::OnInitDialog() {
         page->OpenAsPage();
         windows.push_back(page->Window());
     }
-    for (const int text : {kGeneralTabText, kTemplatesTabText, kOptionsTabText}) {
-        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM,
-                           static_cast<uintptr_t>(text - kGeneralTabText),
-                           LoadString(text).c_str());
-    }
+    for (const int text : {kGeneralTabText, kTemplatesTabText, kOptionsTabText})
+        AddTab(m_window, kTabs, LoadString(text));
     m_tabs.Attach(m_window, kTabs, std::move(windows));
     m_tabs.Select(0);
     return true;
@@ -77,8 +73,7 @@ bool LayoutPanel::SelectAllPictures() { return m_general->Pictures().SelectAll()
 
 void LayoutPanel::StepScale(int step) { m_general->StepScale(step); }
 
-bool LayoutPanel::OnNotify(int control, NMHDR* header) {
-    if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+bool LayoutPanel::OnTabChosen(int, int) {
     m_tabs.ShowCurrent();
     return true;
 }
@@ -120,14 +115,16 @@ bool LayoutPanel::OnTimer(uintptr_t) {
     return false;
 }
 
-// Keys and clicks on the pictures, which stand on a page of their own.
-bool LayoutPanel::OnInput(const MSG& message) {
-    // What is being typed on the page belongs to the layout that a command here would change.
-    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-    if (isKey || message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK)
-        m_events.leaveText();
-    if (isKey && m_events.pageKey(message)) return true;
-    return m_general->Pictures().HandleInput(message);
+// What is being typed on the page belongs to the layout that a command here would change.
+bool LayoutPanel::OnKey(const KeyInput& key) {
+    if (!key.isPressed) return false;
+    m_events.leaveText();
+    return m_events.pageKey(key);
+}
+
+bool LayoutPanel::OnMouse(const MouseInput& mouse) {
+    if (mouse.IsLeftPress()) m_events.leaveText();
+    return false;
 }
 
 }  // namespace qm

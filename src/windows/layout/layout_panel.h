@@ -18,8 +18,8 @@ class LayoutPanel : public DialogPanelBase {
  public:
     struct Events {
         std::function<void()> quit;
-        std::function<void()> leaveText;          // takes over what is being edited
-        std::function<bool(const MSG&)> pageKey;  // a key that may be for the page
+        std::function<void()> leaveText;               // takes over what is being edited
+        std::function<bool(const KeyInput&)> pageKey;  // a key that may be for the page
         std::function<void()> paperChanged;
         std::function<void()> colorsChanged;  // of the pictures on the page
     };
@@ -36,10 +36,11 @@ class LayoutPanel : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override;
-    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTabChosen(int tabs, int tab) override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnInput(const MSG& message) override;
+    bool OnKey(const KeyInput& key) override;
+    bool OnMouse(const MouseInput& mouse) override;
 
     OpenLayout& m_open;
     Events m_events;

@@ -6,6 +6,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/scoped_value.h"
 #include "engine/settings/session_stores.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/layout/layout_panel.h"
@@ -83,7 +84,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     LayoutPanel panel(page.Window(), open,
                       {.quit = quit,
                        .leaveText = [&] { page.EndTextEditing(); },
-                       .pageKey = [&](const MSG& key) { return page.HandleSharedKey(key); },
+                       .pageKey = [&](const KeyInput& key) { return page.HandleSharedKey(key); },
                        .paperChanged = [&] { page.ShowNewPaper(); },
                        .colorsChanged = [&] { open.ShowColors(); }});
     panel.Open();
@@ -116,7 +117,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
 bool IsLayoutWindowOpen() { return gIsOpen; }
 
 void LeavePageLayout() {
-    PostMessage(gPageWindow, WM_COMMAND, IDCANCEL);  // nothing happens without one
+    PostCommand(gPageWindow, IDCANCEL);  // nothing happens without one
 }
 
 }  // namespace qm

@@ -48,11 +48,10 @@ LoadedThumbnail LoadInColors(const std::string& path, int side, ThumbnailPass pa
 
 }  // namespace
 
-PagePictures::PagePictures(HWND window, std::function<void()> arrived)
-    : m_arrived(std::move(arrived)), m_tasks(std::make_shared<WindowTasks>(window)) {}
+PagePictures::PagePictures(std::shared_ptr<WindowTasks> tasks, std::function<void()> arrived)
+    : m_arrived(std::move(arrived)), m_tasks(std::move(tasks)) {}
 
 PagePictures::~PagePictures() {
-    m_tasks->Close();
     m_worker = nullptr;
     Clear();
 }

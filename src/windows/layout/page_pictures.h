@@ -26,8 +26,8 @@ struct PictureColors {
 
 class PagePictures {
  public:
-    // `window` hands the message of `WindowTasks` to `RunTasks`; `arrived` runs then.
-    PagePictures(HWND window, std::function<void()> arrived);
+    // `arrived` runs on the thread of the window whose tasks these are.
+    PagePictures(std::shared_ptr<WindowTasks> tasks, std::function<void()> arrived);
     ~PagePictures();
     PagePictures(const PagePictures&) = delete;
     PagePictures& operator=(const PagePictures&) = delete;
@@ -39,7 +39,6 @@ class PagePictures {
     void Want(const PageLayout& layout);
     void SetColors(const PictureColors& colors);  // reads everything anew if they differ
     void Forget(const std::string& path);         // the file has changed
-    void RunTasks() { m_tasks->Run(); }
 
  private:
     struct Entry {

@@ -77,7 +77,9 @@ class PageView : public PaneControl {
     SIZE GetContentSize() const override;
     void ComputeScrollSteps() override;
     void OnScroll() override;
-    bool OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam, intptr_t& result) override;
+    bool OnMouseMove(POINT point) override;
+    void OnMouseLeave() override;
+    bool OnRButtonDown(POINT point) override;
 
  private:
     double FullPageScale() const;

@@ -142,25 +142,25 @@ void PageView::ShowInfo(uint32_t number) {
              .maxWidth = UnitsToPixels(Item(), 400)});
 }
 
-bool PageView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t&) {
-    if (message == WM_MOUSEMOVE) {
-        POINT point = PointOf(lParam);
-        const DoublePoint onPage = GetScale().ToPage(point);
-        const PageHit hit = HitFrame(onPage);
-        const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
-        const bool isInside = hit.handle == LayoutFrameHandle::kInside && frame && !frame->IsSlot();
-        ShowInfo(isInside ? hit.frame : 0);
-        m_events.mouseMoved(onPage);
-    } else if (message == WM_MOUSELEAVE) {
-        ShowInfo(0);
-        m_events.mouseMoved({});
-    } else if (message == WM_RBUTTONDOWN) {
-        POINT point = PointOf(lParam);
-        ClientToScreen(Item(), &point);
-        m_events.showMenu(point);
-        return true;
-    }
+bool PageView::OnMouseMove(POINT point) {
+    const DoublePoint onPage = ToPage(point);
+    const PageHit hit = HitFrame(onPage);
+    const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
+    const bool isInside = hit.handle == LayoutFrameHandle::kInside && frame && !frame->IsSlot();
+    ShowInfo(isInside ? hit.frame : 0);
+    m_events.mouseMoved(onPage);
     return false;
+}
+
+void PageView::OnMouseLeave() {
+    ShowInfo(0);
+    m_events.mouseMoved({});
+}
+
+bool PageView::OnRButtonDown(POINT point) {
+    ClientToScreen(GetParentWindow(), &point);
+    m_events.showMenu(point);
+    return true;
 }
 
 // --- A press of the button ------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "dialogs/page_window.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/session/zoom_list.h"
@@ -26,7 +27,6 @@
 namespace qm {
 namespace {
 
-constexpr int kPlace = 47;
 // Units of templates.
 constexpr int kMargin = 8;
 constexpr int kToolSize = 30, kToolStep = 31, kToolGap = 8;
@@ -50,7 +50,9 @@ constexpr std::array kZoomSteps{8, 12, 25, 50, 75, 100, 125, 150, 200};
 }  // namespace
 
 PageWindow::PageWindow(HWND owner, OpenLayout& open, Events events)
-    : DialogPanelBase(owner, 1616, false), m_open(open), m_events(std::move(events)) {
+    : DialogPanelBase(owner, dialogs::page_window::kDialog, false),
+      m_open(open),
+      m_events(std::move(events)) {
     m_takesUndoKey = true;
 }
 
@@ -61,7 +63,7 @@ PageWindow::~PageWindow() {
 
 bool PageWindow::OnInitDialog() {
     m_open.window = m_window;
-    m_open.pictures = std::make_unique<PagePictures>(m_window, [this] { m_view->Redraw(); });
+    m_open.pictures = std::make_unique<PagePictures>(Tasks(), [this] { m_view->Redraw(); });
     m_view = std::make_unique<PageView>(
         m_window, kPageItem, m_open,
         PageView::Events{
@@ -96,7 +98,7 @@ bool PageWindow::OnInitDialog() {
 }
 
 void PageWindow::PlaceWindow() {
-    RestoreDialogPosition(m_window, kPlace);
+    RestoreDialogPosition(m_window, DialogPlace::kPageWindow);
     const RECT& last = m_open.prefs.pageWindowRect;
     if (GetRectWidth(last) > 0 && GetRectHeight(last) > 0) {
         ResizeItem(m_window, 0, GetRectWidth(last), GetRectHeight(last));
@@ -111,7 +113,7 @@ void PageWindow::PlaceWindow() {
 
 bool PageWindow::OnWindowPosChanged(const WINDOWPOS& place) {
     if (qm::IsZoomed(m_window)) return true;
-    RememberDialogPlace(kPlace, place);
+    RememberDialogPlace(DialogPlace::kPageWindow, place);
     if (!m_view->IsZoomed()) {
         GetWindowRect(m_window, &m_open.prefs.pageWindowRect);
     }
@@ -397,7 +399,7 @@ bool PageWindow::OnCommand(int control, int notification) {
             ChooseZoom();
             return true;
         case kAboutItem:
-            PostMessage(GetMainWindow(), WM_COMMAND, kAboutCommand);
+            PostCommand(GetMainWindow(), kAboutCommand);
             return true;
         case kUndoCommand:
             m_open.Undo();
@@ -424,58 +426,37 @@ bool PageWindow::OnTimer(uintptr_t) {
     return false;
 }
 
-intptr_t PageWindow::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    switch (message) {
-        case WM_SIZE:
-            if (m_text) {
-                PlaceItems();
-                ShowView();
-                m_view->Redraw();
-            }
-            return 0;
-        case WM_EXITSIZEMOVE:
-            if (!m_view->IsZoomed()) FitToPage();
-            return 0;
-        case WindowTasks::kMessage:
-            m_open.pictures->RunTasks();
-            return 1;
-        default:
-            return 0;
-    }
+void PageWindow::OnSized(int) {
+    if (!m_text) return;
+    PlaceItems();
+    ShowView();
+    m_view->Redraw();
+}
+
+void PageWindow::OnSizingEnded() {
+    if (!m_view->IsZoomed()) FitToPage();
 }
 
 // --- Keys -----------------------------------------------------------------------------------
 
-bool PageWindow::OnInput(const MSG& message) {
+bool PageWindow::OnKey(const KeyInput& key) {
     m_takesUndoKey = !m_text->IsOpen();  // else it undoes what was typed
-    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-    if (!isKey) return false;
+    if (!key.isPressed) return false;
     if (m_text->IsOpen()) {
-        if (message.wParam != VK_ESCAPE) return false;
+        if (key.key != VK_ESCAPE) return false;
         m_text->End();
         SetFocus(m_view->Item());
         return true;
     }
-    return HandleKey(message);
-}
-
-namespace {
-
-// The key is being held down.
-bool IsRepeated(const MSG& message) { return message.lParam >> 30 & 1; }
-
-}  // namespace
-
-bool PageWindow::HandleKey(const MSG& message) {
-    if (message.wParam != VK_DELETE) return HandleSharedKey(message) || MoveByKey(message);
+    if (key.key != VK_DELETE) return HandleSharedKey(key) || MoveByKey(key);
     EditSelected([this] { DeleteSelectedOnPage(m_open.layout, m_open.layout.currentPage); });
     return true;
 }
 
-bool PageWindow::HandleSharedKey(const MSG& message) {
-    const bool withControl = message.keys & MK_CONTROL;
-    const int step = IsRepeated(message) ? 0 : message.keys & MK_SHIFT ? 1 : 10;
-    switch (message.wParam) {
+bool PageWindow::HandleSharedKey(const KeyInput& key) {
+    const bool withControl = key.keys & MK_CONTROL;
+    const int step = key.isRepeated ? 0 : key.keys & MK_SHIFT ? 1 : 10;
+    switch (key.key) {
         case VK_ADD:
         case VK_OEM_PLUS:
             if (withControl && step != 0) m_events.stepScale(step);
@@ -492,10 +473,10 @@ bool PageWindow::HandleSharedKey(const MSG& message) {
     }
 }
 
-bool PageWindow::MoveByKey(const MSG& message) {
-    if (message.hwnd != m_view->Item()) return false;
+bool PageWindow::MoveByKey(const KeyInput& pressed) {
+    if (pressed.control != m_view->Item()) return false;
     struct Key {
-        uintptr_t key;
+        int key;
         Direction direction;
         int dx, dy;
     };
@@ -503,21 +484,21 @@ bool PageWindow::MoveByKey(const MSG& message) {
                              {VK_UP, Direction::kUp, 0, -1},
                              {VK_RIGHT, Direction::kRight, 1, 0},
                              {VK_DOWN, Direction::kDown, 0, 1}};
-    const Key* const key = std::ranges::find(kKeys, message.wParam, &Key::key);
+    const Key* const key = std::ranges::find(kKeys, pressed.key, &Key::key);
     if (key == std::end(kKeys)) return false;
     const int page = m_open.layout.currentPage;
     const double mmPerPixel = 1 / m_view->GetScale().pixelsPerMm;
     const auto move = [&] {
-        if (message.keys & MK_CONTROL && message.keys & MK_ALT) {
+        if (pressed.keys & MK_CONTROL && pressed.keys & MK_ALT) {
             constexpr int kLeastDots = 2;
             SnapToNextLine(m_open.layout, page, m_open.paper, key->direction,
                            kLeastDots * mmPerPixel);
         } else {
-            const double step = mmPerPixel * (message.keys & MK_SHIFT ? 10 : 1);
+            const double step = mmPerPixel * (pressed.keys & MK_SHIFT ? 10 : 1);
             NudgeSelectedFrames(m_open.layout, page, key->dx * step, key->dy * step);
         }
     };
-    if (!IsRepeated(message)) {
+    if (!pressed.isRepeated) {
         EditSelected(move);
     } else {
         // Undo takes back the whole way, not its last step.

@@ -31,7 +31,7 @@ class PageWindow : public DialogPanelBase {
     // Takes over the text that is being edited.
     void EndTextEditing() { m_text->End(); }
     // Keys that do the same while the panel has the keyboard.
-    bool HandleSharedKey(const MSG& message);
+    bool HandleSharedKey(const KeyInput& key);
 
  private:
     bool OnInitDialog() override;
@@ -40,8 +40,9 @@ class PageWindow : public DialogPanelBase {
     bool OnCommand(int control, int notification) override;
     bool OnScroll(int control, int code) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnInput(const MSG& message) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnKey(const KeyInput& key) override;
+    void OnSized(int kind) override;
+    void OnSizingEnded() override;
 
     // --- Places ---
     RECT RoomForPage(SIZE window) const;  // of the view, in a window of this size
@@ -63,8 +64,7 @@ class PageWindow : public DialogPanelBase {
     template <class Change>
     void EditSelected(const Change& change);
     void SwitchOverlays();
-    bool HandleKey(const MSG& message);
-    bool MoveByKey(const MSG& message);
+    bool MoveByKey(const KeyInput& key);
 
     // --- Documents (page_menu.cpp) ---
     void RunDocumentMenu();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/layout_templates_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
@@ -14,25 +15,8 @@
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
+using namespace dialogs::layout_templates_page;
 namespace {
-
-enum Item {
-    kColumns = 1411,
-    kRows = 1412,
-    kGenerate = 1413,
-    kBorder = 1415,
-    kBorderUnit = 1416,
-    kCreate = 1457,
-    kDelete = 1458,
-    kApplyToAll = 1459,
-    kUndo = 1460,
-    kForNewPages = 1468,
-    kTree = 1469,
-    kTreeBar = 1470,
-    kCropToFill = 1471,
-    kRotateToFit = 1472,
-    kFitToPaper = 1473,
-};
 
 constexpr int kFewest = 2, kMost = 99;  // columns and rows
 

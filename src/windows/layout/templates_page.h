@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "dialogs/layout_templates_page.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/folder_tree_pane.h"
 #include "windows/kit/number_fields.h"
@@ -13,7 +14,7 @@ namespace qm {
 class LayoutTemplatesPage : public DialogPanelBase {
  public:
     LayoutTemplatesPage(HWND owner, OpenLayout& open)
-        : DialogPanelBase(owner, 61921, false), m_open(open) {}
+        : DialogPanelBase(owner, dialogs::layout_templates_page::kDialog, false), m_open(open) {}
     ~LayoutTemplatesPage() override;
 
     void ShowLayout();

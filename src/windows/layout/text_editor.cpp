@@ -9,6 +9,7 @@
 #include "platform/rich_text.h"
 #include "platform/services.h"
 #include "windows/kit/control_places.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/page_window_items.h"
 #include "windows/print/page_drawing.h"
@@ -69,7 +70,7 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
     ShowPageTabs(false);
     m_bar->PlaceAt({strip.left, 0});
     SetFocus(m_edit);
-    SendMessage(m_edit, EM_SETSEL, 0, intptr_t{-1});
+    SelectText(m_edit);
 }
 
 // The bar stands in their place.
@@ -102,8 +103,7 @@ void TextEditor::Place() {
         m_shownZoom = zoom;
         const RichSelection selection = GetRichSelection(m_edit);
         SetRichText(m_edit, GetRichText(m_edit), zoom, PlaceOfText().rect.width / kMmPerPoint);
-        SendMessage(m_edit, EM_SETSEL, static_cast<uintptr_t>(selection.start),
-                    static_cast<intptr_t>(selection.end));
+        SelectText(m_edit, selection.start, selection.end);
     }
     MoveToText();
 }

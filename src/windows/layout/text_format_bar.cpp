@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "dialogs/text_format.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/layout/frame_texts.h"
 #include "platform/menu.h"
@@ -16,22 +17,8 @@
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
+using namespace dialogs::text_format;
 namespace {
-
-enum Item {
-    kField = 1473,
-    kFont = 1537,
-    kColor = 1540,
-    kLeft = 1541,  // and the other alignments behind it
-    kJustify = 1544,
-    kBold = 1545,
-    kItalic = 1546,
-    kUnderline = 1548,
-    kBelow = 1549,
-    kAbove = 1550,
-    kReceivers = 1551,
-    kReceiversLabel = 1552,
-};
 
 // Labels of tags end with a colon.
 std::string FieldLabel(const TextField& field) {

@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "dialogs/text_format.h"
 #include "engine/layout/layout_frame.h"
 #include "windows/kit/dialog_panel.h"
 
@@ -28,7 +29,9 @@ class TextFormatBar : public DialogPanelBase {
     };
     // `changed` runs after the position of a caption has.
     TextFormatBar(HWND owner, const Choices& choices, std::function<void()> changed)
-        : DialogPanelBase(owner, 572, false), m_choices(choices), m_changed(std::move(changed)) {}
+        : DialogPanelBase(owner, dialogs::text_format::kDialog, false),
+          m_choices(choices),
+          m_changed(std::move(changed)) {}
 
     // Opens it inside its owner, with its top left corner there, or further left where it needs the
     // room.

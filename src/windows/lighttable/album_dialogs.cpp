@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "dialogs/export_choice.h"
+#include "dialogs/search_place.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
@@ -21,6 +23,7 @@
 #include "windows/kit/trash.h"
 
 namespace qm {
+using namespace dialogs::search_place;
 namespace {
 
 // Texts.
@@ -32,7 +35,9 @@ constexpr int kNotCopied = 62601;
 class SearchPlaceDialog : public DialogPanelBase {
  public:
     SearchPlaceDialog(HWND owner, std::optional<std::string> album, bool offersAll)
-        : DialogPanelBase(owner, 1590, true), m_album(std::move(album)), m_offersAll(offersAll) {}
+        : DialogPanelBase(owner, kDialog, true),
+          m_album(std::move(album)),
+          m_offersAll(offersAll) {}
 
     // The album, empty for all, nothing for a folder.
     bool Ask(std::optional<std::string>& album) {
@@ -42,8 +47,6 @@ class SearchPlaceDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kText = 1389, kInAlbum = 1387, kAlbums = 1388;
-
     bool OnInitDialog() override {
         SetItemString(m_window, kText, kSearchTitle);
         SetItemString(m_window, kInAlbum, kSearchInAlbum);
@@ -80,9 +83,6 @@ class SearchPlaceDialog : public DialogPanelBase {
         m_accepted = m_done = true;
         return true;
     }
-    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        return HandleIconComboMessage(message, lParam);
-    }
 
     std::optional<std::string> m_album;
     bool m_offersAll;
@@ -93,7 +93,9 @@ class SearchPlaceDialog : public DialogPanelBase {
 class ExportChoiceDialog : public DialogPanelBase {
  public:
     ExportChoiceDialog(HWND owner, const std::vector<AlbumEntry>& entries, PictureChoice choice)
-        : DialogPanelBase(owner, 1591, true), m_entries(entries), m_choice(choice) {}
+        : DialogPanelBase(owner, dialogs::export_choice::kDialog, true),
+          m_entries(entries),
+          m_choice(choice) {}
 
     bool Ask(PictureChoice& choice) {
         if (!Run() || !m_accepted) return false;

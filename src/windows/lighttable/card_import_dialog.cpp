@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/card_import.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/name_order.h"
@@ -16,11 +17,9 @@
 #include "windows/kit/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::card_import;
 namespace {
 
-constexpr int kMessage = 1447, kCards = 1454, kRenaming = 1457;
-constexpr int kToAlbum = 1463, kAlbums = 1451, kNewAlbum = 1453;
-constexpr int kToFolder = 1465, kFolder = 1466, kChooseFolder = 1467, kIsOffered = 1452;
 constexpr int kCardTimer = 5011;
 constexpr unsigned kCardTime = 1000;  // ms
 
@@ -33,7 +32,7 @@ bool gIsOpen = false;
 class CardImportDialog : public DialogPanelBase {
  public:
     CardImportDialog(HWND owner, bool isOffered)
-        : DialogPanelBase(owner, 1609, true),
+        : DialogPanelBase(owner, kDialog, true),
           m_isOffered(isOffered),
           m_settings(ReadImportSettings()) {}
 

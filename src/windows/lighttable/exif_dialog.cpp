@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "dialogs/exif_info.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
@@ -10,25 +11,22 @@
 #include "windows/lighttable/exif_list.h"
 
 namespace qm {
+using namespace dialogs::exif_info;
 namespace {
 
 class ExifInfoDialog : public DialogPanelBase {
  public:
     ExifInfoDialog(HWND owner, const std::vector<std::string>& files)
-        : DialogPanelBase(owner, 1587, true), m_files(files) {
-        RememberPlace(kPlaceSlot, FirstPlace::kOwner);
+        : DialogPanelBase(owner, kDialog, true), m_files(files) {
+        RememberPlace(DialogPlace::kPictureInfo, FirstPlace::kOwner);
     }
 
  private:
-    static constexpr int kPlaceSlot = 38;
-    enum Item { kBar = 1405, kArrows = 1406, kList = 1407, kPosition = 1409, kPath = 1410 };
-
     bool OnInitDialog() override {
         m_list = std::make_unique<ExifListPane>(m_window, kList);
         m_list->SetScrollBarIds(kBar);
-        SendDlgItemMessage(m_window, kArrows, UDM_SETRANGE32, 1,
-                           static_cast<intptr_t>(m_files.size()));
-        SendDlgItemMessage(m_window, kArrows, UDM_SETPOS, 0, intptr_t{1});
+        SetArrowsRange(m_window, kArrows, 1, static_cast<int>(m_files.size()));
+        SetArrowsValue(m_window, kArrows, 1);
         EnableItem(m_window, kArrows, m_files.size() > 1);
         return true;
     }
@@ -41,12 +39,11 @@ class ExifInfoDialog : public DialogPanelBase {
         if (control != kArrows) {
             return m_list->HandleScrollMessage(code, GetDlgItem(m_window, control));
         }
-        ShowFile(static_cast<int>(SendDlgItemMessage(m_window, kArrows, UDM_GETPOS)) - 1);
+        ShowFile(GetArrowsValue(m_window, kArrows) - 1);
         return true;
     }
-    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t) override {
-        if (message == WM_SIZE && m_list) ShowPath();
-        return 0;
+    void OnSized(int) override {
+        if (m_list) ShowPath();
     }
     bool OnDestroy() override {
         m_list = nullptr;

@@ -9,6 +9,7 @@
 #include "platform/resources.h"
 #include "platform/transfer.h"
 #include "windows/kit/draw_dib.h"
+#include "windows/kit/drawn_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/lighttable/zoom_loader.h"
@@ -16,76 +17,26 @@
 namespace qm {
 namespace {
 
-constexpr std::string_view kViewProperty = "qmFullScreen";
-
-class FullScreenView {
+class FullScreenView : public DrawnWindow {
  public:
     FullScreenView(HWND owner, FullScreenPicture picture, const FullScreenOptions& options)
-        : m_options(options),
+        : DrawnWindow(owner),
+          m_options(options),
           m_background(options.background),
           m_heldBack(owner),
-          m_window(CreateWindow({.type = WindowType::Pane,
-                                 .parent = owner,
-                                 .place = {0, 0, 640, 480},
-                                 .style = 0,
-                                 .proc = Proc})),
-          m_tasks(std::make_shared<WindowTasks>(m_window)),
-          m_loader(m_tasks, [this] { LoadedMore(); }) {
-        SetProp(m_window, kViewProperty, reinterpret_cast<intptr_t>(this));
+          m_loader(Tasks(), [this] { InvalidateRect(m_window); }) {
         ShowPicture(std::move(picture));
     }
-    ~FullScreenView() {
-        m_tasks->Close();
-        RemoveProp(m_window, kViewProperty);
-        DestroyWindow(m_window);
-    }
-    FullScreenView(const FullScreenView&) = delete;
-    FullScreenView& operator=(const FullScreenView&) = delete;
 
     std::string Run() {
-        ShowWindow(m_window, SW_SHOW);
-        SetFullScreen(m_window, true);
-        SetForegroundWindow(m_window);
-        SetFocus(m_window);
-        RunMessageLoop(m_isDone);
+        RunFullScreen();
         return m_picture.path;
     }
 
  private:
-    static intptr_t Proc(HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
-        auto* const view = reinterpret_cast<FullScreenView*>(GetProp(window, kViewProperty));
-        if (view && view->HandleMessage(message, wParam, lParam)) return 1;
-        return DefWindowProc(window, message, wParam, lParam);
-    }
-
-    bool HandleMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-        switch (message) {
-            case WindowTasks::kMessage:
-                m_tasks->Run();
-                return true;
-            case WM_PAINT:
-                Paint();
-                return true;
-            case WM_SIZE:
-                m_fitted = {};
-                InvalidateRect(m_window);
-                return false;
-            case WM_GETDLGCODE:
-                return true;
-            case WM_KEYDOWN:
-                return HandleKey(static_cast<int>(wParam));
-            case WM_CLOSE:
-                m_isDone = true;
-                return true;
-            case WM_LBUTTONDOWN:
-                if (!Pan(PointOf(lParam))) m_isDone = true;
-                return true;
-            default:
-                return false;
-        }
-    }
-
-    bool HandleKey(int key) {
+    void OnSized() override { m_fitted = {}; }
+    void OnPress(POINT point) override { m_isDone = !Pan(point); }
+    bool OnKeyDown(int key) override {
         switch (key) {
             case VK_ESCAPE:
                 m_isDone = true;
@@ -126,8 +77,6 @@ class FullScreenView {
         InvalidateRect(m_window);
     }
 
-    void LoadedMore() { InvalidateRect(m_window); }
-
     // --- Drawing ---
     RECT Screen() const {
         RECT screen;
@@ -138,9 +87,7 @@ class FullScreenView {
         return m_picture.orientation.swapAxes ? SIZE{size.cy, size.cx} : size;
     }
 
-    void Paint() {
-        PAINTSTRUCT paint;
-        const HDC dc = BeginPaint(m_window, &paint);
+    void Paint(HDC dc) override {
         const HBRUSH brush = CreateSolidBrush(m_background);
         FillRect(dc, Screen(), brush);
         DeleteObject(brush);
@@ -155,7 +102,6 @@ class FullScreenView {
             DrawCentred(dc, *m_thumbnail);
             if (m_loader.GetPercent() >= 0) DrawProgress(dc);
         }
-        EndPaint(m_window, paint);
     }
 
     void DrawCentred(HDC dc, const PackedDib& picture) const {
@@ -227,14 +173,11 @@ class FullScreenView {
     const FullScreenOptions& m_options;
     COLORREF m_background;
     const HeldBackWindows m_heldBack;
-    HWND m_window;
-    std::shared_ptr<WindowTasks> m_tasks;
     ZoomLoader m_loader;
     FullScreenPicture m_picture;
     std::shared_ptr<const PackedDib> m_thumbnail;
     PackedDib m_fitted;  // to the screen, as it lies in the file
     POINT m_centre{-1, -1};
-    bool m_isDone = false;
 };
 
 }  // namespace

@@ -43,7 +43,7 @@ void LightTableWindow::MakeAlbumCurrent(const std::string& name, bool again) {
     // What couldn't be written is only here.
     if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
         SetCurrentAlbumName(m_album->Name());
-        m_tasks->Post([this] { MarkShownAlbum(); });
+        Tasks()->Post([this] { MarkShownAlbum(); });
         return;
     }
     std::optional<Album> album = Album::Open(name);
@@ -251,7 +251,7 @@ void LightTableWindow::CopyingEnded(const std::string& album,
 void LightTableWindow::StopCopyWorker() {
     if (!m_album || !m_copiers.contains(m_album->Name())) return;
     m_copiers.erase(m_album->Name());
-    m_tasks->Run();  // what was copied before
+    Tasks()->Run();  // what was copied before
     m_copyProgress = {};
     m_grid->RemovePictures([](const PictureItem& picture) { return picture.isLoadBlocked; });
     WriteCurrentAlbum();

@@ -171,7 +171,7 @@ unsigned LightTableWindow::TakeDrop(const Drop& drop) {
     if (plan.effect == DROPEFFECT_NONE || pictures.empty()) return DROPEFFECT_NONE;
     m_grid->SetMarking(false);
     // The drag ends before questions are asked and files are copied.
-    m_tasks->Post([this, plan, pictures, source = m_dragSource, point = drop.point] {
+    Tasks()->Post([this, plan, pictures, source = m_dragSource, point = drop.point] {
         switch (plan.target) {
             case kAlbum:
                 if (source == DragSource::kAlbum) {
@@ -252,7 +252,7 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
     }
     // Thousands of files would hold up the window.
     ++m_dropsToAdd;
-    m_listing = std::async(std::launch::async, [this, tasks = m_tasks, album, pictures, corner] {
+    m_listing = std::async(std::launch::async, [this, tasks = Tasks(), album, pictures, corner] {
         std::vector<DroppedPicture> found;
         RunGuarded("DropOnAlbum", [&] { found = ListDropped(pictures); });
         tasks->Post([this, album, found = std::move(found), corner] {

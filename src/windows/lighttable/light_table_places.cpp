@@ -5,6 +5,7 @@
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/light_table_items.h"
 
@@ -75,8 +76,8 @@ class Placer {
         return right + Pixels(kMargin);
     }
 
-    void StackSidePages(RECT page) const {
-        SendDlgItemMessage(m_window, kSideTabs, TCM_ADJUSTRECT, 0, &page);
+    void StackSidePages(const RECT& tabs) const {
+        RECT page = GetPagePlace(m_window, kSideTabs, tabs);
         ShrinkRect(page, Pixels(kGap), Pixels(kGap));
         const int headBottom = page.top + Pixels(kRowHeight);
         Place(kFolderCombo, {page.left, page.top, page.right, headBottom});

@@ -7,6 +7,7 @@
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
 #include "windows/kit/icon_items.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
@@ -110,33 +111,29 @@ void LightTableWindow::UndoAction() {
 
 void LightTableWindow::FillPresetList() {
     m_presets = ListLayoutPresets();
-    const HWND list = GetDlgItem(m_window, kPresetList);
-    SendMessage(list, LB_RESETCONTENT);
+    ClearLines(m_window, kPresetList);
     m_presetLooks.assign(m_presets.size(), {});
     for (size_t n = 0; n < m_presets.size(); ++n) {
         if (m_presets[n].IsBuiltIn()) m_presetLooks[n].flags = kItemItalic;
-        SendMessage(list, LB_ADDSTRING, 0, m_presets[n].name.c_str());
-        SendMessage(list, LB_SETITEMDATA, n, &m_presetLooks[n]);
+        AddLine(m_window, kPresetList, m_presets[n].name);
+        SetLineLook(m_window, kPresetList, static_cast<int>(n), &m_presetLooks[n]);
     }
 }
 
 void LightTableWindow::SelectMatchingPreset() {
     if (m_presets.empty() || IsKeyDown(VK_LBUTTON)) return;
-    const HWND list = GetDlgItem(m_window, kPresetList);
-    const intptr_t chosen = SendMessage(list, LB_GETCURSEL);
-    const auto match = static_cast<intptr_t>(
-        FindMatchingPreset(m_presets, GetLayout(), static_cast<size_t>(chosen)));
-    if (chosen != match) {
-        SendMessage(list, LB_SETCURSEL, static_cast<uintptr_t>(match));
-    }
+    const int chosen = SelectedLine(m_window, kPresetList).value_or(-1);
+    const auto match =
+        static_cast<int>(FindMatchingPreset(m_presets, GetLayout(), static_cast<size_t>(chosen)));
+    if (chosen != match) SelectLine(m_window, kPresetList, match);
 }
 
 void LightTableWindow::ApplySelectedPreset() {
-    const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
-    if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;
-    const LayoutPreset& preset = m_presets[chosen];
+    const std::optional<int> chosen = SelectedLine(m_window, kPresetList);
+    if (!chosen || *chosen >= static_cast<int>(m_presets.size())) return;
+    const LayoutPreset& preset = m_presets[*chosen];
     ArrangeAs(preset.IsBuiltIn()
-                  ? WithBuiltInLayout(GetLayout(), static_cast<BuiltInLayout>(chosen + 1))
+                  ? WithBuiltInLayout(GetLayout(), static_cast<BuiltInLayout>(*chosen + 1))
                   : WithLayoutPreset(GetLayout(), preset.layout));
 }
 
@@ -153,9 +150,9 @@ void LightTableWindow::SavePreset() {
 
 void LightTableWindow::DeleteSelectedPreset() {
     constexpr int kQuestion = 7052;
-    const intptr_t chosen = SendDlgItemMessage(m_window, kPresetList, LB_GETCURSEL);
-    if (chosen < 0 || chosen >= static_cast<intptr_t>(m_presets.size())) return;
-    const LayoutPreset& preset = m_presets[chosen];
+    const std::optional<int> chosen = SelectedLine(m_window, kPresetList);
+    if (!chosen || *chosen >= static_cast<int>(m_presets.size())) return;
+    const LayoutPreset& preset = m_presets[*chosen];
     if (preset.IsBuiltIn() || ShowAlert(kWarning, kQuestion, true) != kAlertYes) return;
     DeleteLayoutPreset(preset.id);
     FillPresetList();

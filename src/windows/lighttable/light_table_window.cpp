@@ -23,7 +23,9 @@
 #include "windows/kit/dialog_places.h"
 #include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/icon_items.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
 #include "windows/lighttable/light_table_items.h"
@@ -34,7 +36,6 @@ namespace {
 constexpr uintptr_t kDragTimer = 5028;
 constexpr int kTicksBetweenLooks = 4;  // a second
 constexpr int kTicksUntilMounted = 6;
-constexpr int kPlaceSlot = 36;
 
 void TellStillCopying() {
     constexpr int kWarning = 500, kStillCopying = 7038;
@@ -104,7 +105,7 @@ void LightTableWindow::BackToMain() {
     if (IsHostLightTableLauncher()) {
         OnCommand(kQuitProgramCommand, BN_CLICKED);
     } else if (HideTable()) {
-        PostMessage(GetMainWindow(), WM_COMMAND, kReadPreviewCommand);
+        PostCommand(GetMainWindow(), kReadPreviewCommand);
     }
 }
 
@@ -112,11 +113,7 @@ bool LightTableWindow::OnInitDialog() {
     constexpr int kPageTexts[] = {7032, 7033, 7059};
     AddOwnWindow(m_window);
     AddSessionWindow(this);
-    m_tasks = std::make_shared<WindowTasks>(m_window);
-    for (uintptr_t page = 0; page < std::size(kPageTexts); ++page) {
-        SendDlgItemMessage(m_window, kSideTabs, TCM_INSERTITEM, page,
-                           LoadString(kPageTexts[page]).c_str());
-    }
+    for (const int text : kPageTexts) AddTab(m_window, kSideTabs, LoadString(text));
     CreatePictureViews();
     CreateTrees();
     AcceptDrops();
@@ -137,10 +134,10 @@ void LightTableWindow::PlaceWindow() {
             std::min(place.bottom, place.top + UnitsToPixels(m_window, last->windowHeight));
     }
     MoveItemToRect(m_window, 0, place);
-    if (IsDialogPlaceKnown(kPlaceSlot)) {
-        RestoreDialogPosition(m_window, kPlaceSlot);
+    if (IsDialogPlaceKnown(DialogPlace::kLightTable)) {
+        RestoreDialogPosition(m_window, DialogPlace::kLightTable);
     } else {
-        GiveDialogPlace(m_window, kPlaceSlot, {place.left, place.top});
+        GiveDialogPlace(m_window, DialogPlace::kLightTable, {place.left, place.top});
     }
 
     LightTableLayout layout = last.value_or(LightTableLayout());
@@ -165,17 +162,17 @@ void LightTableWindow::PlaceWindow() {
 
 bool LightTableWindow::OnWindowPosChanged(const WINDOWPOS& place) {
     if (!IsZoomed(m_window) && !IsIconic(m_window)) {
-        RememberDialogPlace(kPlaceSlot, place);
+        RememberDialogPlace(DialogPlace::kLightTable, place);
     }
     return true;
 }
 
 void LightTableWindow::CreatePictureViews() {
     m_magnifier = std::make_unique<MagnifierPane>(
-        m_window, kMagnifier, m_tasks,
+        m_window, kMagnifier, Tasks(),
         [this](const std::string& text) { SetItemText(m_window, kPictureSizeText, text); });
     m_preview = std::make_unique<PreviewPane>(
-        m_window, kPreviewPane, m_tasks, *m_magnifier, [this](const std::string& path) {
+        m_window, kPreviewPane, Tasks(), *m_magnifier, [this](const std::string& path) {
             // It was converted for that.
             if (ImageFileKindByName(path) == FileKind::kCameraRaw) TakeConverted(path);
         });
@@ -224,7 +221,7 @@ void LightTableWindow::CreatePictureViews() {
     });
     m_thumbnails = std::make_unique<ThumbnailWorker>(
         FetchThumbnail,
-        [this, tasks = m_tasks](const ThumbnailRequest& request, LoadedThumbnail loaded) {
+        [this, tasks = Tasks()](const ThumbnailRequest& request, LoadedThumbnail loaded) {
             tasks->Post([this, request, loaded = std::move(loaded)] {
                 m_overview->TakeThumbnail(request, loaded);
                 m_grid->TakeThumbnail(request, loaded);
@@ -249,14 +246,14 @@ void LightTableWindow::CreateTrees() {
                 FollowWithKeptTurns({{from, to}});
                 FollowRenamedFiles({{from, to}});
                 if (IsPathInside(m_overview->GetFolder(), from)) {
-                    m_tasks->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });
+                    Tasks()->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });
                 }
             },
         .fileArrived =
             [this](const DroppedFiles::Arrived& file, bool) {
                 m_dropped.push_back({file.from, file.to});
                 if (m_dropped.size() > 1) return;
-                m_tasks->Post([this] { FilesDropped(std::exchange(m_dropped, {})); });
+                Tasks()->Post([this] { FilesDropped(std::exchange(m_dropped, {})); });
             },
         .drag =
             [this](const FolderDrag& drag) {
@@ -275,7 +272,7 @@ void LightTableWindow::CreateTrees() {
                 if (!m_album || m_album->Name() != ExtractPathFileName(from)) return;
                 const std::string name = ExtractPathFileName(to);
                 const bool wasCopying = m_copiers.erase(m_album->Name()) > 0;
-                m_tasks->Run();  // what was copied before
+                Tasks()->Run();  // what was copied before
                 SetCurrentAlbumName(name);
                 FinishSaving();
                 m_album->entries = m_grid->GetEntries();
@@ -296,9 +293,9 @@ bool LightTableWindow::OnDestroy() {
     RemoveSessionWindow(this);
     m_importer = nullptr;
     if (m_listing.valid()) m_listing.wait();
-    m_tasks->Run();  // what was dropped last goes on being copied the next time
+    Tasks()->Run();  // what was dropped last goes on being copied the next time
     m_copiers.clear();
-    m_tasks->Run();  // what was copied last
+    Tasks()->Run();  // what was copied last
     SaveCopiedElsewhere();
     WriteCurrentAlbum();
     constexpr int kError = 100, kAlbumNotSaved = 62641;
@@ -308,7 +305,7 @@ bool LightTableWindow::OnDestroy() {
     for (std::string& path : selected) path = ExtractPathFileName(path);
     SaveOverviewSelection(selected);
     SetHelpVariant(kLightTableDialog, {});
-    m_tasks->Close();
+    Tasks()->Close();
     RevokeDragDrop(m_window);
     m_thumbnails = nullptr;
     m_treePane = nullptr;
@@ -330,7 +327,7 @@ void LightTableWindow::LayOut() {
 
 void LightTableWindow::SelectSidePage(SidePage page) {
     m_sidePage = page;
-    SendDlgItemMessage(m_window, kSideTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page) - 1);
+    SelectTab(m_window, kSideTabs, static_cast<int>(page) - 1);
     const auto show = [&](std::initializer_list<int> items, bool isShown) {
         for (const int item : items) {
             ShowItemUnlessOffscreen(m_window, item, isShown);
@@ -404,7 +401,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
                 TellStillCopying();
                 return true;
             }
-            PostMessage(GetMainWindow(), WM_COMMAND, kQuitProgramCommand);
+            PostCommand(GetMainWindow(), kQuitProgramCommand);
             return true;
         case kCloseCommand:
         case kBackToMainTool:
@@ -491,10 +488,8 @@ bool LightTableWindow::OnCommand(int control, int notification) {
     }
 }
 
-bool LightTableWindow::OnNotify(int control, NMHDR* header) {
-    if (control != kSideTabs || header->code != TCN_SELCHANGE) return false;
-    const auto page = SendDlgItemMessage(m_window, kSideTabs, TCM_GETCURSEL);
-    SelectSidePage(static_cast<SidePage>(page + 1));
+bool LightTableWindow::OnTabChosen(int, int tab) {
+    SelectSidePage(static_cast<SidePage>(tab + 1));
     return true;
 }
 
@@ -529,29 +524,17 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
     return true;
 }
 
-intptr_t LightTableWindow::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    switch (message) {
-        case WindowTasks::kMessage:
-            m_tasks->Run();
-            return true;
-        case WM_DEVICECHANGE:
-            m_ticksToDrives = kTicksUntilMounted;
-            return false;
-        case WM_SIZE:
-            if (m_treePane && !IsIconic(m_window)) LayOut();
-            return true;
-        case WM_MEASUREITEM:
-            return MeasureIconListItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        case WM_DRAWITEM:
-            return DrawIconListItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-        default:
-            return 0;
-    }
+void LightTableWindow::OnDesktopChanged(DesktopChange change) {
+    if (change == DesktopChange::kVolumes) m_ticksToDrives = kTicksUntilMounted;
 }
 
-bool LightTableWindow::OnInput(const MSG& message) {
-    return message.message == WM_KEYDOWN && HandleKey(message);
+void LightTableWindow::OnSized(int) {
+    if (m_treePane && !IsIconic(m_window)) LayOut();
 }
+
+bool LightTableWindow::OnMeasureItem(MEASUREITEMSTRUCT& item) { return MeasureIconListItem(&item); }
+
+bool LightTableWindow::OnDrawItem(const DRAWITEMSTRUCT& item) { return DrawIconListItem(item); }
 
 bool LightTableWindow::MoveSelection(Direction direction) {
     const bool isMoved = (IsOverviewShown() && m_overview->MoveSelection(direction)) ||
@@ -560,12 +543,13 @@ bool LightTableWindow::MoveSelection(Direction direction) {
     return isMoved;
 }
 
-bool LightTableWindow::HandleKey(const MSG& message) {
-    const bool isControl = message.keys & MK_CONTROL;
+bool LightTableWindow::OnKey(const KeyInput& key) {
+    if (!key.isPressed || key.keys & MK_ALT) return false;
+    const bool isControl = key.keys & MK_CONTROL;
     // Trees, lists and fields move by themselves.
-    const bool isOverPictures = message.hwnd == m_overview->Item() ||
-                                message.hwnd == m_grid->Item() || message.hwnd == m_window;
-    switch (message.wParam) {
+    const bool isOverPictures = key.control == m_overview->Item() ||
+                                key.control == m_grid->Item() || key.control == m_window;
+    switch (key.key) {
         case VK_ESCAPE:
             m_preview->StopReading();
             StopCopyWorker();
@@ -573,16 +557,16 @@ bool LightTableWindow::HandleKey(const MSG& message) {
         case VK_SPACE:  // with a click it fills the screen
             return isOverPictures;
         case 'F':
-            if (!isControl || !(message.keys & MK_SHIFT)) return false;
+            if (!isControl || !(key.keys & MK_SHIFT)) return false;
             ShowSelectedFullScreen(static_cast<FullScreenSize>(m_fullScreenSize));
             return true;
         case VK_BACK:
         case VK_DELETE:
-            if (message.wParam == VK_BACK && !isControl) return false;
+            if (key.key == VK_BACK && !isControl) return false;
             if (m_places.hasLower) DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
-            if (isControl) PostMessage(m_window, WM_COMMAND, kPictureInfoTool);
+            if (isControl) PostCommand(m_window, kPictureInfoTool);
             return isControl;
         case VK_LEFT:
             return isOverPictures && MoveSelection(Direction::kLeft);
@@ -652,7 +636,7 @@ void LightTableWindow::ShowFolder(const std::string& folder) {
 
 void LightTableWindow::StartThumbnailReading() {
     if (std::exchange(m_willAsk, true)) return;
-    m_tasks->Post([this] {
+    Tasks()->Post([this] {
         m_willAsk = false;
         if (!IsWindowVisible(m_window)) return;
         // What a person has collected comes first.
@@ -691,10 +675,7 @@ void LightTableWindow::ShowProgress() {
     SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : LatestNews());
     ShowItemUnlessOffscreen(m_window, kStatusProgress, total > 0);
     if (total == 0) return;
-    constexpr int kSteps = 1000;
-    SendDlgItemMessage(m_window, kStatusProgress, PBM_SETRANGE32, 0, intptr_t{kSteps});
-    SendDlgItemMessage(m_window, kStatusProgress, PBM_SETPOS,
-                       static_cast<uintptr_t>(done * kSteps / total));
+    qm::ShowProgress(m_window, kStatusProgress, static_cast<int>(done * 100 / total));
 }
 
 // --- Other windows --------------------------------------------------------------------------

@@ -61,13 +61,16 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool OnInitDialog() override;
     void PlaceWindow() override;
     bool OnCommand(int control, int notification) override;
-    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTabChosen(int tabs, int tab) override;
     bool OnScroll(int control, int code) override;
     bool OnTimer(uintptr_t id) override;
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
-    bool OnInput(const MSG& message) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnKey(const KeyInput& key) override;
+    void OnSized(int kind) override;
+    void OnDesktopChanged(DesktopChange change) override;
+    bool OnMeasureItem(MEASUREITEMSTRUCT& item) override;
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override;
 
     void SettingsChanged() override;
     void ImageChanged() override;
@@ -81,7 +84,6 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // The large preview stands in its place.
     bool IsReplaced(const PictureView& view) const;
     void RefreshTools();
-    bool HandleKey(const MSG& message);
     bool MoveSelection(Direction direction);
     // The view whose pictures tools work on: the overview while something is selected there.
     PictureView& ActiveView() const;
@@ -90,7 +92,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // What a worker reports with it comes to the member, on the window's thread.
     template <class... Values>
     auto Posting(void (LightTableWindow::*member)(Values...)) {
-        return [this, tasks = m_tasks, member](std::decay_t<Values>... values) {
+        return [this, tasks = Tasks(), member](std::decay_t<Values>... values) {
             tasks->Post([this, member, values...] { (this->*member)(values...); });
         };
     }
@@ -214,7 +216,6 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void MarkDropTarget(const DropPlan& plan) const;
     void AutoScrollPane();
 
-    std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<OverviewPane> m_overview;
     std::unique_ptr<AlbumGrid> m_grid;
     std::unique_ptr<SplitterBar> m_splitter;

@@ -407,36 +407,21 @@ void PictureView::EndHover() {
     if (std::exchange(m_isHovering, false) && m_callbacks.hovered) m_callbacks.hovered(nullptr, {});
 }
 
-bool PictureView::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t& result) {
-    POINT point = PointOf(lParam);
-    switch (message) {
-        case WM_GETDLGCODE:
-            result = DLGC_WANTARROWS;
-            return true;
-        case WM_MOUSEMOVE:
-            MapWindowPoints(Item(), GetParentWindow(), &point, 1);
-            Hover(point);
-            return false;
-        case WM_MOUSELEAVE:
-            EndHover();
-            return false;
-        case WM_RBUTTONDOWN:
-            MapWindowPoints(Item(), GetParentWindow(), &point, 1);
-            // The menu is about the picture under the mouse.
-            if (const int hit = PictureAt(point); hit >= 0 && !(*this)[hit].IsSelected()) {
-                if (m_callbacks.selecting) m_callbacks.selecting();
-                SelectByMouse(hit, false, false);
-                NotifyChanged();
-            }
-            ClientToScreen(GetParentWindow(), &point);
-            if (m_callbacks.menuWanted) m_callbacks.menuWanted(point);
-            return true;
-        case WM_SIZE:
-            Arrange();
-            return false;
-        default:
-            return false;
+bool PictureView::OnMouseMove(POINT point) {
+    Hover(point);
+    return false;
+}
+
+bool PictureView::OnRButtonDown(POINT point) {
+    // The menu is about the picture under the mouse.
+    if (const int hit = PictureAt(point); hit >= 0 && !(*this)[hit].IsSelected()) {
+        if (m_callbacks.selecting) m_callbacks.selecting();
+        SelectByMouse(hit, false, false);
+        NotifyChanged();
     }
+    ClientToScreen(GetParentWindow(), &point);
+    if (m_callbacks.menuWanted) m_callbacks.menuWanted(point);
+    return true;
 }
 
 // --- Thumbnails -----------------------------------------------------------------------------

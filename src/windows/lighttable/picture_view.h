@@ -105,7 +105,11 @@ class PictureView : public PaneControl {
     SIZE GetContentSize() const override;
     void ComputeScrollSteps() override;
     void OnScroll() override;
-    bool OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam, intptr_t& result) override;
+    bool OnMouseMove(POINT point) override;
+    void OnMouseLeave() override { EndHover(); }
+    bool OnRButtonDown(POINT point) override;
+    void OnSized() override { Arrange(); }
+    bool WantsArrows() const override { return true; }
 
     const PictureViewCallbacks& Callbacks() const { return m_callbacks; }
     void NotifyChanged() const;

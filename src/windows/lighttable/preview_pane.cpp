@@ -96,10 +96,9 @@ void PreviewPane::ShowLoupe(POINT onItem) const {
                          double(onItem.y - place.top) / GetRectHeight(place));
 }
 
-bool PreviewPane::OnMessage(unsigned message, uintptr_t, intptr_t lParam, intptr_t&) {
-    if (message == WM_MOUSEMOVE) ShowLoupe(PointOf(lParam));
-    if (message == WM_MOUSELEAVE) m_magnifier.ShowPicture(nullptr, {});
-    if (message == WM_SIZE) m_fitted = {};
+bool PreviewPane::OnMouseMove(POINT point) {
+    MapWindowPoints(GetParentWindow(), Item(), &point, 1);
+    ShowLoupe(point);
     return false;
 }
 

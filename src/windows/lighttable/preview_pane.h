@@ -33,7 +33,9 @@ class PreviewPane : public PaneControl {
  protected:
     void DrawContent(HDC dc) override;
     std::optional<COLORREF> BackgroundColor() const override { return m_background; }
-    bool OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam, intptr_t& result) override;
+    bool OnMouseMove(POINT point) override;
+    void OnMouseLeave() override { m_magnifier.ShowPicture(nullptr, {}); }
+    void OnSized() override { m_fitted = {}; }
 
  private:
     RECT PictureRect() const;  // in the item

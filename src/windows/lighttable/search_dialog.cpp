@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "dialogs/search.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/folder_rows.h"
@@ -12,27 +13,15 @@
 #include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/album_dialogs.h"
 #include "windows/lighttable/picture_sources.h"
 
 namespace qm {
+using namespace dialogs::search;
 namespace {
 
-enum Item {
-    kNameTest = 1388,
-    kName = 1389,
-    kCommentTest = 1391,
-    kComment = 1392,
-    kChooseFolder = 1393,
-    kSearch = 1394,
-    kFolder = 1396,
-    kFound = 1399,
-    kLocation = 1401,
-    kPicture = 1360,
-    kBusy = 1368,
-};
-constexpr int kPlaceSlot = 37;
 constexpr int kSearchText = 7114, kAbortText = 7115;
 
 std::string OneLine(std::string text) {
@@ -44,8 +33,8 @@ std::string OneLine(std::string text) {
 }  // namespace
 
 SearchDialog::SearchDialog(HWND owner, Drag drag)
-    : DialogPanelBase(owner, 1585, false), m_drag(std::move(drag)) {
-    RememberPlace(kPlaceSlot, FirstPlace::kOwner);
+    : DialogPanelBase(owner, kDialog, false), m_drag(std::move(drag)) {
+    RememberPlace(DialogPlace::kSearch, FirstPlace::kOwner);
 }
 
 void SearchDialog::SetFolder(const std::string& folder) {
@@ -56,9 +45,8 @@ void SearchDialog::SetFolder(const std::string& folder) {
 
 bool SearchDialog::OnInitDialog() {
     constexpr int kFirstTest = 7100, kLastTest = 7105;
-    m_tasks = std::make_shared<WindowTasks>(m_window);
     m_picture =
-        std::make_unique<MagnifierPane>(m_window, kPicture, m_tasks, [](const std::string&) {});
+        std::make_unique<MagnifierPane>(m_window, kPicture, Tasks(), [](const std::string&) {});
     for (const int combo : {kNameTest, kCommentTest}) {
         AddStringResourcesToCombo(m_window, combo, kFirstTest, kLastTest);
         ComboSelect(m_window, combo, 1);
@@ -71,7 +59,6 @@ bool SearchDialog::OnInitDialog() {
 bool SearchDialog::OnDestroy() {
     Stop();
     m_isSearching = false;  // the last report of the search is dropped
-    m_tasks->Close();
     m_picture = nullptr;
     return true;
 }
@@ -97,12 +84,6 @@ bool SearchDialog::OnCommand(int control, int notification) {
     }
 }
 
-intptr_t SearchDialog::OnMessage(unsigned message, uintptr_t, intptr_t) {
-    if (message != WindowTasks::kMessage) return 0;
-    m_tasks->Run();
-    return true;
-}
-
 // --- Searching ------------------------------------------------------------------------------
 
 void SearchDialog::ShowState() {
@@ -110,7 +91,7 @@ void SearchDialog::ShowState() {
     SetItemTextIfChanged(m_window, kFolder, CompactPathForItem(m_window, kFolder, m_folder));
     SetItemString(m_window, kSearch, m_isSearching ? kAbortText : kSearchText);
     ShowItemUnlessOffscreen(m_window, kBusy, m_isSearching);
-    SendDlgItemMessage(m_window, kBusy, PBM_SETRANGE32, 0, intptr_t{0});
+    ShowBusy(m_window, kBusy);
     EnableItem(m_window, kChooseFolder, !m_isSearching);
 }
 
@@ -123,18 +104,18 @@ void SearchDialog::Start() {
                              .commentTest = testOf(kCommentTest),
                              .comment = GetItemText(m_window, kComment)};
     m_found.clear();
-    SendDlgItemMessage(m_window, kFound, LB_RESETCONTENT);
+    ClearLines(m_window, kFound);
     ShowFound();
     m_isSearching = true;
     ShowState();
     m_thread = std::jthread(
-        [this, query, folder = m_folder, tasks = m_tasks](const std::stop_token& stop) {
+        [this, query, folder = m_folder, tasks = Tasks()](const std::stop_token& stop) {
             const auto show = [&](SearchResult found) {
                 tasks->Post([this, found = std::move(found)] {
                     const std::string text = ExtractPathFileName(found.path) +
                                              (found.comment.empty() ? "" : "    ") +
                                              OneLine(found.comment);
-                    SendDlgItemMessage(m_window, kFound, LB_ADDSTRING, 0, text.c_str());
+                    AddLine(m_window, kFound, text);
                     m_found.push_back(found);
                 });
             };
@@ -152,8 +133,8 @@ void SearchDialog::Stop() { m_thread = {}; }
 
 // The folders that lead to the selected picture, and the picture itself.
 void SearchDialog::ShowFound() {
-    const std::optional<int> selected = FindNextSelectedListItem(m_window, kFound, 0);
-    SendDlgItemMessage(m_window, kLocation, LB_RESETCONTENT);
+    const std::optional<int> selected = SelectedLine(m_window, kFound);
+    ClearLines(m_window, kLocation);
     if (!selected || *selected >= static_cast<int>(m_found.size())) {
         m_picture->ShowPicture(nullptr, {});
         return;
@@ -167,7 +148,7 @@ void SearchDialog::ShowFound() {
     names.push_back("/");
     std::string indent;
     for (auto name = names.rbegin(); name != names.rend(); ++name, indent += "  ") {
-        SendDlgItemMessage(m_window, kLocation, LB_ADDSTRING, 0, (indent + *name).c_str());
+        AddLine(m_window, kLocation, indent + *name);
     }
     PictureItem picture = FindPictureForPath(path);
     picture.ReadUpright();
@@ -176,25 +157,18 @@ void SearchDialog::ShowFound() {
 
 // --- Dragging -------------------------------------------------------------------------------
 
-bool SearchDialog::OnInput(const MSG& message) {
-    const bool isPress = message.message == WM_LBUTTONDOWN;
-    return isPress && message.hwnd == GetDlgItem(m_window, kFound) && !IsKeyDown(VK_SHIFT) &&
-           !IsKeyDown(VK_CONTROL) && DragSelected(PointOf(message.lParam));
+bool SearchDialog::OnMouse(const MouseInput& mouse) {
+    return mouse.IsLeft(MouseInput::Press) && mouse.control == GetDlgItem(m_window, kFound) &&
+           !IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL) && DragSelected(mouse.point);
 }
 
 bool SearchDialog::DragSelected(POINT point) {
     constexpr int kFanned = 10;  // units between pictures
     const HWND list = GetDlgItem(m_window, kFound);
-    int hit = -1;
-    for (int n = 0; n < static_cast<int>(m_found.size()) && hit < 0; ++n) {
-        RECT rect;
-        SendMessage(list, LB_GETITEMRECT, static_cast<uintptr_t>(n), &rect);
-        if (point.y >= rect.top && point.y < rect.bottom) hit = n;
-    }
-    if (hit < 0) return false;
-    if (!SendMessage(list, LB_GETSEL, static_cast<uintptr_t>(hit))) {
-        SendMessage(list, LB_SETSEL, false, intptr_t{-1});
-        SendMessage(list, LB_SETSEL, true, intptr_t{hit});
+    const std::optional<int> hit = LineAt(m_window, kFound, point);
+    if (!hit) return false;
+    if (!IsLineSelected(m_window, kFound, *hit)) {
+        SelectLine(m_window, kFound, *hit);
         ShowFound();
     }
     if (!DragDetect(list, GetCursorPos())) return false;

@@ -27,9 +27,8 @@ class SearchDialog : public DialogPanelBase {
  private:
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
-    bool OnInput(const MSG& message) override;
+    bool OnMouse(const MouseInput& mouse) override;
     bool OnDestroy() override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
     void Start();
     void Stop();
@@ -39,7 +38,6 @@ class SearchDialog : public DialogPanelBase {
 
     Drag m_drag;
     std::string m_folder;
-    std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<MagnifierPane> m_picture;
     std::vector<SearchResult> m_found;  // in the order of the list
     bool m_isSearching = false;

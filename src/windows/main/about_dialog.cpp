@@ -1,5 +1,7 @@
 #include "windows/main/about_dialog.h"
 
+#include "dialogs/about.h"
+#include "dialogs/credits.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text/text_table.h"
 #include "engine/support/web_services.h"
@@ -14,9 +16,9 @@
 #include "windows/main/product_info.h"
 
 namespace qm {
+using namespace dialogs::credits;
+using namespace dialogs::about;
 namespace {
-
-constexpr int kProgramName = 1440;
 
 // Any click closes it.
 class ShortDialog : public DialogPanelBase {
@@ -24,18 +26,17 @@ class ShortDialog : public DialogPanelBase {
     using DialogPanelBase::DialogPanelBase;
 
     bool OnCommand(int, int) override { return m_done = true; }
-    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t) override {
-        if (message == WM_LBUTTONDOWN) m_done = true;
-        return 0;
+    bool OnMouse(const MouseInput& mouse) override {
+        if (mouse.control != m_window || !mouse.IsLeft(MouseInput::Press)) return false;
+        return m_done = true;
     }
 };
 
 class CreditsDialog : public ShortDialog {
  public:
-    explicit CreditsDialog(HWND owner) : ShortDialog(owner, 1583, true) {}
+    explicit CreditsDialog(HWND owner) : ShortDialog(owner, dialogs::credits::kDialog, true) {}
 
  private:
-    static constexpr int kPicture = 1015;
     static constexpr uintptr_t kScrollTimer = 5007;
     static constexpr unsigned kScrollInterval = 40;            // ms
     static constexpr int kLineHeight = 18, kEntryHeight = 46;  // units
@@ -87,11 +88,9 @@ class CreditsDialog : public ShortDialog {
 class AboutDialog : public ShortDialog {
  public:
     AboutDialog(HWND owner, bool hasButtons)
-        : ShortDialog(owner, 1582, true), m_hasButtons(hasButtons) {}
+        : ShortDialog(owner, dialogs::about::kDialog, true), m_hasButtons(hasButtons) {}
 
  private:
-    enum Item { kCredits = 1006, kWebUpdate = 1354, kProductInfo = 1357 };
-
     bool OnInitDialog() override {
         ShowProgramName(m_window);
         const int offersWeb = m_hasButtons && HasWebServices() ? SW_SHOW : SW_HIDE;

@@ -26,6 +26,7 @@
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/input.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/main/companion_commands.h"
@@ -156,12 +157,10 @@ CompanionInitBlock FillCompanionInitBlock(const FrameSettings& frame) {
 }
 
 // The keys of the main window work in this one too.
-intptr_t TakeKey(int, uintptr_t, intptr_t lParam) {
-    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
+bool TakeKey(const KeyInput& key) {
     const HWND basic = GetBasicWindow();
-    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
-    if (!isKey || GetTopWindow(message.hwnd) != basic || !IsWindowEnabled(basic)) return 0;
-    return TranslateAccelerator(GetMainWindow(), GetMainAccelerators(), message);
+    return key.isPressed && GetTopWindow(key.control) == basic && IsWindowEnabled(basic) &&
+           PressMainKey(key);
 }
 
 class BasicSession : private SessionView {
@@ -169,7 +168,6 @@ class BasicSession : private SessionView {
     ~BasicSession() override {
         if (!m_window) return;
         RemoveSessionWindow(this);
-        UnhookWindowsHookEx(m_keyHook);
         SignalCompanion({.code = kCompanionShutdown});
     }
     bool Open() {
@@ -179,7 +177,7 @@ class BasicSession : private SessionView {
         if (!m_window) return false;
         AddOwnWindow(m_window);
         AddSessionWindow(this);
-        m_keyHook = SetWindowsHookEx(WH_MSGFILTER, TakeKey);
+        m_keys.emplace(InputWatch::Watcher{.key = TakeKey});
         return true;
     }
     HWND Window() const { return m_window; }
@@ -218,7 +216,7 @@ class BasicSession : private SessionView {
     }
 
     HWND m_window;
-    HHOOK m_keyHook{};
+    std::optional<InputWatch> m_keys;
     bool m_isFollowing = false;
     bool m_isReading = false;  // a preview
 };

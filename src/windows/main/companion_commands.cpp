@@ -98,14 +98,12 @@ void CarryOut(const CompanionCommand& command) {
 
 }  // namespace
 
-CompanionCommands::CompanionCommands(HWND main) {
+CompanionCommands::CompanionCommands(std::shared_ptr<WindowTasks> tasks) {
     gStops = false;
-    gCommands.store(std::make_shared<WindowTasks>(main));
+    gCommands.store(std::move(tasks));
 }
 
-CompanionCommands::~CompanionCommands() { gCommands.exchange(nullptr)->Close(); }
-
-void CompanionCommands::Run() { gCommands.load()->Run(); }
+CompanionCommands::~CompanionCommands() { gCommands.store(nullptr); }
 
 void TakeCompanionCommand(const CompanionCommand* command) {
     if (!command) return;

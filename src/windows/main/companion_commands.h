@@ -2,21 +2,20 @@
 // assistant that profiles printers.
 #pragma once
 
-#include "platform/window.h"
+#include <memory>
+
 #include "windows/companion/companion_protocol.h"
+#include "windows/kit/window_tasks.h"
 
 namespace qm {
 
 // Lives as long as the main window, on whose thread everything is done.
 class CompanionCommands {
  public:
-    explicit CompanionCommands(HWND main);
+    explicit CompanionCommands(std::shared_ptr<WindowTasks> tasks);
     ~CompanionCommands();
     CompanionCommands(const CompanionCommands&) = delete;
     CompanionCommands& operator=(const CompanionCommands&) = delete;
-
-    // When the window gets `WindowTasks::kMessage`.
-    void Run();
 };
 
 // The library calls it, on any thread.

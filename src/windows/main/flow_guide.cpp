@@ -4,6 +4,8 @@
 #include <memory>
 #include <utility>
 
+#include "dialogs/assistant.h"
+#include "dialogs/assistant_preferences.h"
 #include "engine/base/alerts.h"
 #include "engine/base/scoped_value.h"
 #include "engine/frames/frame_list.h"
@@ -30,6 +32,7 @@
 #include "windows/tone/gradation_dialog.h"
 
 namespace qm {
+using namespace dialogs::assistant;
 namespace {
 
 struct StepItems {
@@ -52,24 +55,23 @@ int StepOf(int control, int StepItems::*item) {
 
 // --- Preferences ----------------------------------------------------------------------------
 
+namespace preferences = dialogs::assistant_preferences;
+
 class FlowGuidePrefsDialog : public DialogPanelBase {
  public:
     FlowGuidePrefsDialog(HWND owner, const FlowGuidePrefs& prefs)
-        : DialogPanelBase(owner, 1550, true), m_prefs(prefs) {
-        RememberPlace(kPlace, FirstPlace::kOwner);
+        : DialogPanelBase(owner, preferences::kDialog, true), m_prefs(prefs) {
+        RememberPlace(DialogPlace::kAssistantPreferences, FirstPlace::kOwner);
     }
     bool IsAccepted() const { return m_isAccepted; }
     const FlowGuidePrefs& Prefs() const { return m_prefs; }
 
  private:
-    enum Item { kOpenAtStartup = 1287, kHelpText = 1307 };
-    static constexpr int kPlace = 23;
-
     bool OnInitDialog() override {
         for (int step = 1; step <= kFlowGuideSteps; ++step)
             SetItemCheck(m_window, ItemsOf(step).checkBox, m_prefs.IsOn(step));
-        SetItemCheck(m_window, kOpenAtStartup, m_prefs.openAtStartup != 0);
-        SetItemCheck(m_window, kHelpText, m_prefs.showHelp != 0);
+        SetItemCheck(m_window, preferences::kOpenAtStartup, m_prefs.openAtStartup != 0);
+        SetItemCheck(m_window, preferences::kShowHelp, m_prefs.showHelp != 0);
         return true;
     }
     bool OnCommand(int control, int) override {
@@ -84,10 +86,10 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
             return true;
         }
         switch (control) {
-            case kOpenAtStartup:
+            case preferences::kOpenAtStartup:
                 m_prefs.openAtStartup = isOn;
                 return true;
-            case kHelpText:
+            case preferences::kShowHelp:
                 m_prefs.showHelp = isOn;
                 return true;
             case IDOK:
@@ -106,8 +108,9 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
 
 class FlowGuideWindow : public DialogPanelBase, private SessionView {
  public:
-    explicit FlowGuideWindow(HWND owner) : DialogPanelBase(owner, 1545, false) {
-        RememberPlace(kPlace);
+    explicit FlowGuideWindow(HWND owner)
+        : DialogPanelBase(owner, dialogs::assistant::kDialog, false) {
+        RememberPlace(DialogPlace::kAssistant);
     }
     ~FlowGuideWindow() override { Close(); }
 
@@ -118,14 +121,12 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     void StartAt(int step);
 
  private:
-    enum Item { kHelpText = 1295, kPrefs = 1293, kStart = 1320, kStop = 1321 };
     enum class State {
         kIdle,
         kRunning,  // the next step begins soon
         kPaused,   // a step of a run waits for the person
         kByHand,   // so does one that the person has begun
     };
-    static constexpr int kPlace = 19;
     static constexpr uintptr_t kRunTimer = 5060;
     static constexpr unsigned kStepDelay = 3000;  // ms
 
@@ -133,7 +134,7 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     bool OnDestroy() override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnInput(const MSG& message) override;
+    bool OnKey(const KeyInput& key) override;
     void FrameChanged() override { ShowState(); }
     void FrameListChanged() override { ShowState(); }
     void ImageChanged() override { ShowState(); }
@@ -349,8 +350,8 @@ bool FlowGuideWindow::OnTimer(uintptr_t id) {
 }
 
 // Enter says that the frame is drawn, as it does in the windows where that is done.
-bool FlowGuideWindow::OnInput(const MSG& message) {
-    if (message.message != WM_KEYDOWN || message.wParam != VK_RETURN || !IsWaiting()) return false;
+bool FlowGuideWindow::OnKey(const KeyInput& key) {
+    if (!key.IsPress(VK_RETURN) || !IsWaiting()) return false;
     Resume();
     return true;
 }

@@ -15,6 +15,7 @@
 #include "platform/resources.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 
 namespace qm {
@@ -73,7 +74,7 @@ void FindFramesOfJob() { FindAndShowFrames(AnyPictures()); }
 
 void FindAndAdjustFramesOfJob() {
     FindFramesOfJob();
-    PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+    PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 void ChooseFrameOrder() {

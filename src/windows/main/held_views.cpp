@@ -15,7 +15,9 @@
 #include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/command_ids.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/draw_dib.h"
+#include "windows/kit/input.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
@@ -29,7 +31,7 @@ constexpr int kMarker = 305;
 
 enum class HeldView { kNone, kDarkest, kBrightest, kMask };
 HeldView gView = HeldView::kNone;
-uintptr_t gHeldKey = 0;  // 0: the mouse, or none
+int gHeldKey = 0;  // 0: the mouse, or none
 
 void ShowExtremePointView(bool brightest) {
     const PreviewGeometry& preview = gFrameSource.preview;
@@ -78,7 +80,7 @@ void HoldView(HeldView view) {
 }
 
 // The mask also helps where single colours are corrected inside of it.
-bool WorksHere(uintptr_t key) {
+bool WorksHere(int key) {
     constexpr int kSelectiveDialog = 1581;
     // The job window is no place from which to look at the picture.
     if (key == VK_F5 && GetActiveWindow() == GetJobWindow()) return false;
@@ -86,14 +88,14 @@ bool WorksHere(uintptr_t key) {
            (key == VK_F7 && GetDialogId(GetActiveWindow()) == kSelectiveDialog);
 }
 
-bool HandleViewKey(const MSG& message) {
-    const uintptr_t key = message.wParam;
+bool HandleViewKey(const KeyInput& input) {
+    const int key = input.key;
     if (key < VK_F5 || key > VK_F7) return false;
-    if (message.message == WM_KEYUP) {
+    if (!input.isPressed) {
         if (key == gHeldKey) EndHeldView();
         return true;
     }
-    if (message.message != WM_KEYDOWN || !WorksHere(key)) return false;
+    if (input.keys & MK_ALT || !WorksHere(key)) return false;
     // A held key repeats itself.
     if (key != gHeldKey) {
         HoldView(key == VK_F5   ? HeldView::kDarkest
@@ -107,47 +109,46 @@ bool HandleViewKey(const MSG& message) {
 // Ctrl showed the darkest point once. Who presses it alone may still expect that.
 bool gIsControlAlone = false;
 
-void FollowControlKey(const MSG& message) {
-    const bool isKey = message.message == WM_KEYDOWN || message.message == WM_KEYUP;
-    const bool isControl = isKey && message.wParam == VK_CONTROL;
-    if (message.message == WM_KEYUP) {
-        if (isControl && std::exchange(gIsControlAlone, false))
-            PostMessage(GetMainWindow(), WM_COMMAND, kShortcutNoticeCommand);
-    } else if (message.message != WM_MOUSEMOVE && message.message != WM_NCMOUSEMOVE) {
-        gIsControlAlone = isControl && IsActiveWindowOwn();
+void FollowControlKey(const KeyInput& key) {
+    const bool isControl = key.key == VK_CONTROL;
+    if (key.isPressed) {
+        gIsControlAlone = isControl && !(key.keys & MK_ALT) && IsActiveWindowOwn();
+    } else if (isControl && std::exchange(gIsControlAlone, false)) {
+        PostCommand(GetMainWindow(), kShortcutNoticeCommand);
     }
 }
 
 // The small windows beside the preview have no keys of their own but those that close them. Those
 // of the main window work there too.
-bool PassKeyOn(const MSG& message) {
+bool PassKeyOn(const KeyInput& key) {
     constexpr int kPictureSettings = 1608, kDensitometer = 1549, kPipettes = 1556;
-    const HWND window = GetTopWindow(message.hwnd);
+    const HWND window = GetTopWindow(key.control);
     const int dialog = GetDialogId(window);
     if ((dialog != kPictureSettings && dialog != kDensitometer && dialog != kPipettes) ||
-        !IsWindowEnabled(window) || message.wParam == 'W') {
+        !IsWindowEnabled(window) || key.key == 'W') {
         return false;
     }
-    const bool isTyping = GetWindowType(message.hwnd) == WindowType::Edit;
-    if (isTyping && (message.keys & MK_CONTROL) != 0 && (message.keys & MK_ALT) == 0) return false;
-    return TranslateAccelerator(GetMainWindow(), GetMainAccelerators(), message);
+    const bool isTyping = GetWindowType(key.control) == WindowType::Edit;
+    if (isTyping && (key.keys & MK_CONTROL) != 0 && (key.keys & MK_ALT) == 0) return false;
+    return PressMainKey(key);
 }
 
-intptr_t FilterInput(int, uintptr_t, intptr_t lParam) {
-    const MSG& message = *reinterpret_cast<const MSG*>(lParam);
-    FollowControlKey(message);
-    return HandleViewKey(message) || PassKeyOn(message);
+bool WatchKey(const KeyInput& key) {
+    FollowControlKey(key);
+    return HandleViewKey(key) || PassKeyOn(key);
+}
+
+bool WatchMouse(const MouseInput& mouse) {
+    if (mouse.kind != MouseInput::Move) gIsControlAlone = false;
+    return false;
 }
 
 }  // namespace
 
 void WatchViewKeys(bool isOpen) {
-    static HHOOK hook;
-    if (isOpen) {
-        hook = SetWindowsHookEx(WH_MSGFILTER, FilterInput);
-    } else {
-        UnhookWindowsHookEx(hook);
-    }
+    static std::optional<InputWatch> watch;
+    watch.reset();
+    if (isOpen) watch.emplace(InputWatch::Watcher{.key = WatchKey, .mouse = WatchMouse});
 }
 
 void HoldExtremePoint(bool brightest) {

@@ -45,6 +45,7 @@
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/help_menu.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
@@ -176,7 +177,7 @@ void ProcessFrames() {
         OpenDocument(summary.paths.back());
     }
     if (!summary.isStopped && ReadSaveToAlbumFlag()) {
-        PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
+        PostCommand(GetMainWindow(), kLightTableCommand);
     }
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/main_window.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/session_value.h"
 #include "engine/base/threads/guarded_work.h"
@@ -44,6 +45,7 @@
 #include "windows/kit/drawing.h"
 #include "windows/kit/free_places.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/input.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
@@ -77,12 +79,10 @@
 namespace qm {
 namespace {
 
-constexpr int kMainDialog = 110;
 constexpr int kOutlineTimer = 5001;
 constexpr unsigned kOutlineInterval = 100;  // ms
 constexpr int kTicksToKeeping = 50;
 constexpr int kReadingText = 60365;
-constexpr unsigned kRequestedPicture = WM_APP + 1;  // the window shows it
 
 MainBusy gBusy = MainBusy::kIdle;
 int gRests = 0;                       // see `MainWindowRest`
@@ -90,7 +90,7 @@ std::function<void()> gPaintInstead;  // of the preview
 
 class MainDialog : public DialogPanelBase, private SessionView {
  public:
-    MainDialog() : DialogPanelBase(nullptr, kMainDialog, false) {}
+    MainDialog() : DialogPanelBase(nullptr, dialogs::main_window::kDialog, false) {}
     ~MainDialog() override { Close(); }
 
     bool RunUntilClosed() {
@@ -103,7 +103,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
             MainDialog& dialog;
         };
         const AllWindows windows{*this};
-        m_companion.emplace(m_window);
+        m_companion.emplace(Tasks());
         OpenPalette();
         ShowStartOffers();
         if (!IsBasicMode()) OpenFlowGuideAtStart();
@@ -112,7 +112,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
             ShowLightTable();  // the preview is read when the person comes back from it
         } else {
             // The windows are there before the picture.
-            PostMessage(m_window, WM_COMMAND, kReadPreviewCommand);
+            PostCommand(m_window, kReadPreviewCommand);
         }
         // Where a host has opened the window; the program itself listens from its start on.
         if (gPreferenceFile.IsStored() && !IsHostLightTableLauncher()) m_requests.emplace();
@@ -142,12 +142,20 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool OnInitDialog() override;
     void PlaceWindow() override;
     bool OnCommand(int control, int notification) override;
-    bool OnNotify(int control, NMHDR* header) override;
     bool OnTimer(uintptr_t id) override;
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
-    bool OnInput(const MSG& message) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnKey(const KeyInput& key) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    bool OnMouseWheel(double notches, unsigned keys) override;
+    bool OnSetCursor(HWND) override { return HandleMainDialogSetCursor(m_window); }
+    std::optional<COLORREF> TextColor(int text) override;
+    void OnSized(int kind) override;
+    void OnSizing(int edges, RECT& place) override;
+    void OnSizingEnded() override;
+    void OnActivated(bool isActive) override;
+    void OnProgramActivated(bool isActive) override;
+    void OnDesktopChanged(DesktopChange change) override;
 
     void FrameChanged() override { ShowFrameState(); }
     void FrameListChanged() override { ShowFrameState(); }
@@ -169,8 +177,6 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void KeepFrames();
     void FollowMonitor();
     void Pause(bool pause);
-    void OnSized(uintptr_t kind);
-    void OnSizingEnded();
     void SharpenStretchedPreview();
 
     std::optional<PictureRequests> m_requests;
@@ -213,7 +219,7 @@ bool MainDialog::OnInitDialog() {
     ResetFrameOverlay();
     SetHelpLine("");  // a host may have had a window before
     SetMainAccelerators(CreateMainAccelerators());
-    SetHelpVariant(kMainDialog, FindHelpVariant);
+    SetHelpVariant(dialogs::main_window::kDialog, FindHelpVariant);
     AcceptFrameDrops();
     WatchViewKeys(true);
     SetTimer(m_window, kOutlineTimer, kOutlineInterval);
@@ -224,12 +230,12 @@ bool MainDialog::OnInitDialog() {
 
 void MainDialog::PlaceWindow() {
     LoadDialogPositions();
-    if (IsDialogPlaceKnown(kMainSlot)) {
-        RestoreDialogPosition(m_window, kMainSlot);
+    if (IsDialogPlaceKnown(DialogPlace::kMainWindow)) {
+        RestoreDialogPosition(m_window, DialogPlace::kMainWindow);
     } else {
         constexpr int kRoomForPalette = 400;  // units; its width is known when it is there
         const RECT room = GetRoomForWindows(m_window);
-        GiveDialogPlace(m_window, kMainSlot,
+        GiveDialogPlace(m_window, DialogPlace::kMainWindow,
                         {room.left + UnitsToPixels(m_window, kRoomForPalette), room.top});
     }
     LayoutToolIcons();
@@ -250,15 +256,10 @@ void MainDialog::OpenPalette() {
     ResizePreviewArea();
 }
 
-// Closing a window by mistake must not end the session, so Escape isn't a command here (OnInput).
+// Closing a window by mistake must not end the session, so Escape isn't a command here (OnKey).
 bool MainDialog::OnCommand(int control, int notification) {
     if (notification != BN_CLICKED && notification != 1) return false;
     RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
-    return true;
-}
-
-bool MainDialog::OnNotify(int, NMHDR* header) {
-    SupplyTooltipText(kMainDialog, m_window, header);
     return true;
 }
 
@@ -275,7 +276,7 @@ bool MainDialog::OnTimer(uintptr_t id) {
     FinishPreviewWork();
     FinishWhiteBalance();
     KeepFrames();
-    if (IsRequestedPictureNext()) PostMessage(m_window, kRequestedPicture);
+    if (IsRequestedPictureNext()) Tasks()->Post(ShowRequestedPicture);
     return true;
 }
 
@@ -323,7 +324,7 @@ void MainDialog::FollowMonitor() {
 bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
     FollowMonitor();
     if (!IsIconic(m_window) && !IsZoomed(m_window)) {
-        RememberDialogPlace(kMainSlot, place);
+        RememberDialogPlace(DialogPlace::kMainWindow, place);
     }
     return true;
 }
@@ -339,99 +340,80 @@ bool MainDialog::OnDestroy() {
     return true;
 }
 
-bool MainDialog::OnInput(const MSG& message) {
-    const bool isEnter = message.message == WM_KEYDOWN && message.wParam == VK_RETURN;
+bool MainDialog::OnKey(const KeyInput& key) {
+    const bool isEnter = key.IsPress(VK_RETURN);
     if (isEnter && IsFlowGuideWaiting()) {
         ResumeFlowGuide();
         return true;
     }
-    if (message.hwnd == GetDlgItem(m_window, kExtremePointsCommand)) {
-        const bool isPress = message.message == WM_LBUTTONDOWN;
-        if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))
-            HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
-        if (message.message == WM_LBUTTONUP) EndHeldView();
-    }
-    if (message.wParam == VK_DELETE) {
-        if (message.message == WM_KEYUP) m_isDeleting = false;
-        if (message.message != WM_KEYDOWN) return false;
+    if (key.key == VK_DELETE) {
+        if (!key.isPressed) m_isDeleting = false;
+        if (!key.IsPress(VK_DELETE)) return false;
         // One frame for each press of the key.
         if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
         return true;
     }
-    const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+    const bool isEscape = key.IsPress(VK_ESCAPE);
     if (isEscape) PutPreviewToolDown();
     // People who close a file dialog in a hurry press Enter twice. It would open the quick start or
     // whichever tool has the focus; Space does that on purpose.
     return isEnter || isEscape;
 }
 
-intptr_t MainDialog::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-    switch (message) {
-        case WM_SIZE:
-            OnSized(wParam);
-            return true;
-        case WindowTasks::kMessage:
-            if (m_companion) m_companion->Run();
-            return true;
-        case kRequestedPicture:
-            ShowRequestedPicture();
-            return true;
-        case WM_SIZING:
-            FitWindowToPreviewAspect(
-                m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : static_cast<int>(wParam),
-                *reinterpret_cast<RECT*>(lParam));
-            return true;
-        case WM_EXITSIZEMOVE:
-            OnSizingEnded();
-            return true;
-        case WM_SETCURSOR:
-            return HandleMainDialogSetCursor(m_window);
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: {
-            POINT pressed = PointOf(lParam);
-            MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
-            if (!IsOnPreview(pressed) || gBusy != MainBusy::kIdle) return false;
-            HandlePreviewMouseDown(pressed);
-            return true;
-        }
-        case WM_ACTIVATE:
-        case WM_ACTIVATEAPP:
-            if (!wParam) EndHeldView();
-            if (wParam && message == WM_ACTIVATEAPP) {
-                BringOwnWindowsToTop();
-                m_monitor = {};  // it may have another profile by now
-                FollowMonitor();
-            }
-            if (!IsIconic(m_window)) Pause(false);
-            return false;
-        case WM_RBUTTONUP:
-            if (IsCursorOverPreview()) ShowPalettePopupMenu(m_window);
-            return true;
-        case WM_MOUSEWHEEL:
-            if (!(wParam & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) {
-                return false;
-            }
-            if (static_cast<int16_t>(HIWORD(wParam)) > 0) {
-                ZoomInAtPoint(CursorOnPreview());
-            } else {
-                ZoomOutToPercent();
-            }
-            return true;
-        case WM_CTLCOLORSTATIC:
-            if (GetDlgCtrlID(HWND::FromParam(lParam)) != kHelpLineItem) return 0;
-            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetHelpLineColor());
-            return GetSysColorBrush(COLOR_BTNFACE).Param();
-        case WM_DISPLAYCHANGE:
-            for (HWND window : CollectOwnWindows()) MoveWindowOntoScreen(window);
-            if (!IsZoomed(m_window) && !IsIconic(m_window)) FitWindowToScreen();
-            OnSizingEnded();
-            return true;
-        case WM_SYSCOLORCHANGE:
-            DrawPreview();
-            return false;
-        default:
-            return 0;
+bool MainDialog::OnMouse(const MouseInput& mouse) {
+    if (mouse.control == GetDlgItem(m_window, kExtremePointsCommand)) {
+        const bool isPress = mouse.IsLeft(MouseInput::Press);
+        if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))
+            HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
+        if (mouse.IsLeft(MouseInput::Release)) EndHeldView();
+        return false;
     }
+    if (mouse.control != m_window) return false;
+    if (mouse.isRightButton && mouse.kind == MouseInput::Release) {
+        if (IsCursorOverPreview()) ShowPalettePopupMenu(m_window);
+        return true;
+    }
+    POINT pressed = mouse.point;
+    MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
+    if (!mouse.IsLeftPress() || !IsOnPreview(pressed) || gBusy != MainBusy::kIdle) return false;
+    HandlePreviewMouseDown(pressed);
+    return true;
+}
+
+bool MainDialog::OnMouseWheel(double notches, unsigned keys) {
+    if (!(keys & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) return false;
+    notches > 0 ? ZoomInAtPoint(CursorOnPreview()) : ZoomOutToPercent();
+    return true;
+}
+
+std::optional<COLORREF> MainDialog::TextColor(int text) {
+    return text == kHelpLineItem ? GetHelpLineColor() : std::optional<COLORREF>();
+}
+
+void MainDialog::OnSizing(int edges, RECT& place) {
+    FitWindowToPreviewAspect(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : edges, place);
+}
+
+void MainDialog::OnActivated(bool isActive) {
+    if (!isActive) EndHeldView();
+    if (!IsIconic(m_window)) Pause(false);
+}
+
+void MainDialog::OnProgramActivated(bool isActive) {
+    if (isActive) {
+        BringOwnWindowsToTop();
+        m_monitor = {};  // it may have another profile by now
+        FollowMonitor();
+    }
+    OnActivated(isActive);
+}
+
+void MainDialog::OnDesktopChanged(DesktopChange change) {
+    if (change == DesktopChange::kColors) DrawPreview();
+    if (change != DesktopChange::kScreens) return;
+    for (HWND window : CollectOwnWindows()) MoveWindowOntoScreen(window);
+    if (!IsZoomed(m_window) && !IsIconic(m_window)) FitWindowToScreen();
+    OnSizingEnded();
 }
 
 // A minimised program does nothing at all.
@@ -447,7 +429,7 @@ void MainDialog::Pause(bool pause) {
     }
 }
 
-void MainDialog::OnSized(uintptr_t kind) {
+void MainDialog::OnSized(int kind) {
     if (kind == SIZE_MINIMIZED) return;
     m_wasMaximised |= kind == SIZE_MAXIMIZED;
     if (!IsWindowVisible(m_window)) return;
@@ -580,15 +562,9 @@ void StopReadingPreview() {
 }
 
 bool PollPreviewInterrupt() {
-    const HWND cancel = GetDlgItem(GetControlPalette(), kQuitCommand);
-    const HWND basicCancel = GetDlgItem(GetBasicWindow(), kQuitCommand);
-    TakeMessages([cancel, basicCancel](const MSG& message) {
-        if (cancel && message.hwnd == cancel) return Take::Dispatch;
-        if (basicCancel && message.hwnd == basicCancel) return Take::Dispatch;
-        const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
-        if (isEscape || message.message == WM_CLOSE) StopReadingPreview();
-        return isEscape ? Take::Drop : Take::Keep;
-    });
+    if (TakeGivingUp({GetDlgItem(GetControlPalette(), kQuitCommand),
+                      GetDlgItem(GetBasicWindow(), kQuitCommand)}))
+        StopReadingPreview();
     if (IsQuitting() || IsStopKeyDown() || TakeCompanionStop()) StopReadingPreview();
     return gBusy == MainBusy::kStoppingPreview;
 }

@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "dialogs/densitometer_window.h"
+#include "dialogs/palette.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/product_version.h"
@@ -41,6 +43,7 @@
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
@@ -61,16 +64,10 @@
 #include "windows/main/tool_column.h"
 
 namespace qm {
+using namespace dialogs::palette;
 namespace {
 
-enum Item {
-    kTabs = 1286,
-    kCollapse = 1301,
-    kModeList = 1543,
-    kModeLabel = 1544,
-    kDockCommand = 10300,
-    kMenuCommand = 10301,
-};
+enum Item { kDockCommand = 10300, kMenuCommand = 10301 };
 constexpr int kButtonRow[] = {kOpenImageCommand, kProcessCommand, kQuitCommand, kOptionsCommand};
 constexpr int kTools[] = {kExpertSettingsCommand,  kFrameZoomCommand, kGlobalColorsCommand,
                           kSelectiveColorsCommand, kGradationCommand, kHistogramCommand,
@@ -116,14 +113,16 @@ int FindHelpVariant(int control) {
 }
 
 // Anywhere but in fields, which have a menu of their own; controls don't pass the button on.
-bool AsksForMenu(const MSG& message) {
-    return message.message == WM_RBUTTONUP && GetWindowType(message.hwnd) != WindowType::Edit;
+bool AsksForMenu(const MouseInput& mouse) {
+    return mouse.isRightButton && mouse.kind == MouseInput::Release &&
+           GetWindowType(mouse.control) != WindowType::Edit;
 }
 
 // Holds the densitometer while it isn't docked. Closing it docks it.
 class DensitometerWindow : public DialogPanelBase {
  public:
-    explicit DensitometerWindow(HWND owner) : DialogPanelBase(owner, 1549, false) {}
+    explicit DensitometerWindow(HWND owner)
+        : DialogPanelBase(owner, dialogs::densitometer_window::kDialog, false) {}
     DensitometerPage& Page() { return *m_page; }
 
  private:
@@ -138,18 +137,18 @@ class DensitometerWindow : public DialogPanelBase {
         AddOwnWindow(m_window);
         return true;
     }
-    void PlaceWindow() override { RestoreFreePlace(m_window, kDensitometerSlot, false); }
+    void PlaceWindow() override { RestoreFreePlace(m_window, DialogPlace::kDensitometer, false); }
     bool OnWindowPosChanged(const WINDOWPOS& place) override {
-        KeepPlace(kDensitometerSlot, place);
+        KeepPlace(DialogPlace::kDensitometer, place);
         return true;
     }
-    bool OnInput(const MSG& message) override {
-        return AsksForMenu(message) && PostMessage(m_window, WM_COMMAND, kMenuCommand);
+    bool OnMouse(const MouseInput& mouse) override {
+        return AsksForMenu(mouse) && PostCommand(m_window, kMenuCommand);
     }
     bool OnCommand(int control, int) override {
         if (control == kMenuCommand) return m_page->ShowModelMenu();
         if (control != IDCANCEL && control != kCloseCommand) return false;
-        PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
+        PostCommand(GetControlPalette(), kDockCommand);
         return true;
     }
     std::unique_ptr<DensitometerPage> m_page;
@@ -157,7 +156,7 @@ class DensitometerWindow : public DialogPanelBase {
 
 class ControlPalette : public DialogPanelBase, private SessionView {
  public:
-    ControlPalette() : DialogPanelBase(GetMainWindow(), 367, false) { m_takesUndoKey = true; }
+    ControlPalette() : DialogPanelBase(GetMainWindow(), kDialog, false) { m_takesUndoKey = true; }
     ~ControlPalette() override { Close(); }
 
     void ShowPage(PalettePage page);
@@ -180,12 +179,14 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     void PlaceWindow() override;
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
-    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTabChosen(int tabs, int tab) override;
     bool OnTimer(uintptr_t id) override;
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
-    bool OnInput(const MSG& message) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnKey(const KeyInput& key) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    bool OnSetCursor(HWND control) override;
+    void OnSizingEnded() override;
 
     void FrameChanged() override { Refresh(false); }
     void FrameListChanged() override { Refresh(false); }
@@ -233,9 +234,7 @@ bool ControlPalette::OnInitDialog() {
     KillTimer(m_window, kHelpLineTimer);
 
     ShowModes();
-    for (int text : {2200, 2201}) {
-        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(text).c_str());
-    }
+    for (int text : {2200, 2201}) AddTab(m_window, kTabs, LoadString(text));
     m_general = std::make_unique<GeneralPage>(m_window);
     m_frame = std::make_unique<FramePage>(m_window);
     if (!m_general->OpenAsPage() || !m_frame->OpenAsPage()) return false;
@@ -251,13 +250,14 @@ bool ControlPalette::OnInitDialog() {
 }
 
 void ControlPalette::PlaceWindow() {
-    if (IsDialogPlaceKnown(kPaletteSlot)) return RestoreDialogPosition(m_window, kPaletteSlot);
+    if (IsDialogPlaceKnown(DialogPlace::kPalette))
+        return RestoreDialogPosition(m_window, DialogPlace::kPalette);
     const RECT room = GetRoomForWindows(GetMainWindow());
-    GiveDialogPlace(m_window, kPaletteSlot, {room.left, room.top});
+    GiveDialogPlace(m_window, DialogPlace::kPalette, {room.left, room.top});
 }
 
 bool ControlPalette::OnWindowPosChanged(const WINDOWPOS& place) {
-    KeepPlace(kPaletteSlot, place);
+    KeepPlace(DialogPlace::kPalette, place);
     return true;
 }
 
@@ -273,7 +273,7 @@ bool ControlPalette::OnDestroy() {
 
 void ControlPalette::CreateDensitometerPage() {
     if (m_info.isDocked) {
-        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(2202).c_str());
+        AddTab(m_window, kTabs, LoadString(2202));
         m_docked = std::make_unique<DensitometerPage>(m_window);
         m_docked->OpenAsPage();
     } else {
@@ -284,8 +284,8 @@ void ControlPalette::CreateDensitometerPage() {
 
 void ControlPalette::ToggleDensitometer() {
     if (m_docked) {
-        if (SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == 2) ShowPage(PalettePage::kFrame);
-        SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, 2);
+        if (SelectedTab(m_window, kTabs) == 2) ShowPage(PalettePage::kFrame);
+        RemoveTab(m_window, kTabs, 2);
     }
     m_docked.reset();
     m_floating.reset();
@@ -298,7 +298,7 @@ void ControlPalette::ToggleDensitometer() {
 RECT ControlPalette::PlaceOfPages() const {
     RECT place{};
     GetItemRect(m_window, kTabs, &place);
-    SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
+    place = GetPagePlace(m_window, kTabs, place);
     ShrinkRect(place, PageMargin(m_window), PageMargin(m_window));
     return place;
 }
@@ -323,7 +323,7 @@ void ControlPalette::FitPages() {
 
 // The window is as high as the shown page needs it, so that others have room below it.
 void ControlPalette::FitHeight() {
-    const auto chosen = static_cast<size_t>(SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL));
+    const auto chosen = static_cast<size_t>(SelectedTab(m_window, kTabs));
     const std::array<PalettePanel*, 3> pages = Pages();
     if (m_collapsedBy != 0 || chosen >= pages.size() || !pages[chosen]) return;
     const int change = SizeOf(pages[chosen]->Window()).cy - GetRectHeight(PlaceOfPages());
@@ -356,16 +356,16 @@ void ControlPalette::ShowPage(PalettePage page) {
         m_floating->Open();
         return;
     }
-    SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(page));
+    SelectTab(m_window, kTabs, static_cast<int>(page));
     ShowChosenPage();
 }
 
 void ControlPalette::ShowChosenPage() {
-    const auto chosen = SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL);
+    const int chosen = SelectedTab(m_window, kTabs);
     const std::array<PalettePanel*, 3> pages = Pages();
     for (size_t i = 0; i < pages.size(); ++i) {
         if (!pages[i]) continue;
-        const bool isShown = static_cast<intptr_t>(i) == chosen && m_collapsedBy == 0;
+        const bool isShown = static_cast<int>(i) == chosen && m_collapsedBy == 0;
         if (!isShown) pages[i]->FinishTyping();
         ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
         if (isShown) pages[i]->Refresh(true);
@@ -478,9 +478,8 @@ void ControlPalette::RefreshToolButtons() {
     }
     EnableItem(m_window, kModeList, !IsEditingJobEntry());
     m_showsZoom = IsPreviewZoomed();
-    SendDlgItemMessage(m_window, kFrameZoomCommand, BM_SETSTATE, m_showsZoom);
-    SendDlgItemMessage(m_window, kPipettesCommand, BM_SETSTATE,
-                       ActivePreviewTool() == PreviewTool::kFixedPipette);
+    ShowPressed(m_window, kFrameZoomCommand, m_showsZoom);
+    ShowPressed(m_window, kPipettesCommand, ActivePreviewTool() == PreviewTool::kFixedPipette);
 }
 
 // What comes out: many frames, or an image in these colours.
@@ -538,12 +537,8 @@ bool ControlPalette::OnTimer(uintptr_t id) {
 
 // --- Commands -------------------------------------------------------------------------------
 
-bool ControlPalette::OnNotify(int control, NMHDR* header) {
-    if (control == kTabs && header->code == TCN_SELCHANGE) {
-        ShowChosenPage();
-        return true;
-    }
-    SupplyTooltipText(HelpTable(), m_window, header);
+bool ControlPalette::OnTabChosen(int, int) {
+    ShowChosenPage();
     return true;
 }
 
@@ -564,13 +559,11 @@ bool ControlPalette::OnCommand(int control, int notification) {
     return true;
 }
 
-bool ControlPalette::OnInput(const MSG& message) {
-    if (message.message == WM_KEYUP && message.wParam == VK_DELETE) m_isDeleting = false;
-    if (AsksForMenu(message)) return PostMessage(m_window, WM_COMMAND, kMenuCommand);
-    if (message.message != WM_KEYDOWN) return false;
-    const WindowType type = GetWindowType(message.hwnd);
-    const bool isTyping = type == WindowType::Edit;
-    switch (message.wParam) {
+bool ControlPalette::OnKey(const KeyInput& key) {
+    if (!key.isPressed && key.key == VK_DELETE) m_isDeleting = false;
+    if (!key.isPressed || key.keys & MK_ALT) return false;
+    const bool isTyping = GetWindowType(key.control) == WindowType::Edit;
+    switch (key.key) {
         case VK_ESCAPE:
             // It must not end the session, as the close box does.
             if (isTyping) m_frame->TakeEnter();
@@ -592,14 +585,18 @@ bool ControlPalette::OnInput(const MSG& message) {
     }
 }
 
-intptr_t ControlPalette::OnMessage(unsigned message, uintptr_t wParam, intptr_t) {
-    // In a maximised window the preview has the room that the palette leaves.
-    if (message == WM_EXITSIZEMOVE && IsZoomed(GetMainWindow())) LayoutMainWindow();
-    if (message != WM_SETCURSOR) return 0;
-    const int cursor =
-        HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kPipettesCommand)
-            ? PipetteCursorUnderMouse()
-            : 0;
+bool ControlPalette::OnMouse(const MouseInput& mouse) {
+    return AsksForMenu(mouse) && PostCommand(m_window, kMenuCommand);
+}
+
+// In a maximised window the preview has the room that the palette leaves.
+void ControlPalette::OnSizingEnded() {
+    if (IsZoomed(GetMainWindow())) LayoutMainWindow();
+}
+
+bool ControlPalette::OnSetCursor(HWND control) {
+    const bool isOnPipettes = control == GetDlgItem(m_window, kPipettesCommand);
+    const int cursor = isOnPipettes ? PipetteCursorUnderMouse() : 0;
     return cursor != 0 && SetCursorShape(cursor);
 }
 
@@ -656,7 +653,7 @@ void SelectPaletteTab(PalettePage page) {
 
 void ToggleDensitometerWindow() {
     // The page that asks for it goes away with its window.
-    PostMessage(GetControlPalette(), WM_COMMAND, kDockCommand);
+    PostCommand(GetControlPalette(), kDockCommand);
 }
 
 void UpdateDensitometer() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "dialogs/densitometer_page.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/color/proof_profile.h"
 #include "engine/frames/frame_list.h"
@@ -28,20 +29,10 @@
 #include "windows/main/palette.h"
 
 namespace qm {
+using namespace dialogs::densitometer_page;
 namespace {
 
-enum Item {
-    kDock = IDCANCEL,
-    kView = 1055,
-    kSwatch = 1102,
-    kGamutWarning = 1106,
-    kInkPreview = 1107,
-    kMirrorV = 1207,
-    kRotate = 1208,
-    kMirrorH = 1209,
-    kViewKind = 1210,
-    kFirstModelCommand = 10200,
-};
+enum Item { kDock = IDCANCEL, kFirstModelCommand = 10200 };
 // One row for each channel, the last one for the sum of the inks.
 struct Row {
     int label;
@@ -81,7 +72,7 @@ uint8_t* ShownChannels(PreviewColors& colors) {
 }  // namespace
 
 void DensitometerPage::OnInitDone() {
-    SetHelpFallback(kDensitometerPage, [] {
+    SetHelpFallback(kDialog, [] {
         return HasOutputProfile(gGeneralSettings) ? FormatOutputProfileText(gGeneralSettings)
                                                   : std::string();
     });
@@ -220,21 +211,13 @@ void DensitometerPage::DrawLoupe() {
                      {mark.x * side, mark.y * side, (mark.x + 1) * side, (mark.y + 1) * side});
 }
 
-intptr_t DensitometerPage::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-    if (message == WM_SHOWWINDOW && wParam) Refresh(false);
-    if (message == WM_CTLCOLORSTATIC) {
-        // Labels of hidden channels are pale.
-        const int label = GetDlgCtrlID(HWND::FromParam(lParam));
-        const auto row = std::ranges::find(kRows, label, &Row::label) - kRows.begin();
-        PreviewColors colors = GetPreviewColors();
-        const uint8_t* const shown = ShownChannels(colors);
-        if (shown && row < static_cast<ptrdiff_t>(kTotal) && !(*shown >> row & 1)) {
-            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)),
-                         GetSysColor(COLOR_GRAYTEXT));
-        }
-        return 0;
-    }
-    return PalettePanel::OnMessage(message, wParam, lParam);
+// Labels of hidden channels are pale.
+std::optional<COLORREF> DensitometerPage::TextColor(int text) {
+    const auto row = std::ranges::find(kRows, text, &Row::label) - kRows.begin();
+    PreviewColors colors = GetPreviewColors();
+    const uint8_t* const shown = ShownChannels(colors);
+    if (!shown || row >= static_cast<ptrdiff_t>(kTotal) || *shown >> row & 1) return std::nullopt;
+    return GetSysColor(COLOR_GRAYTEXT);
 }
 
 // --- Commands -------------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "dialogs/densitometer_page.h"
 #include "engine/session/densitometer.h"
 #include "windows/main/palette_page.h"
 
@@ -12,7 +13,8 @@ namespace qm {
 
 class DensitometerPage : public PalettePanel {
  public:
-    explicit DensitometerPage(HWND owner) : PalettePanel(owner, kDensitometerPage) {}
+    explicit DensitometerPage(HWND owner)
+        : PalettePanel(owner, dialogs::densitometer_page::kDialog) {}
     void Refresh(bool withLists) override;
     // Measures under the mouse when it has moved or `hasNewColors`.
     void Measure(bool hasNewColors);
@@ -24,11 +26,10 @@ class DensitometerPage : public PalettePanel {
     bool ShowModelMenu();
 
  private:
-    static constexpr int kDensitometerPage = 1548;
-
     void OnInitDone() override;
     bool OnCommand(int control, int notification) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    void OnShown() override { Refresh(false); }
+    std::optional<COLORREF> TextColor(int text) override;
 
     void LayoutReadouts();
     void ShowInkPreview();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "dialogs/frame_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/number_text.h"
@@ -34,12 +35,12 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/batch/file_name_edit.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_set_choice.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/file_name_edit.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/main/flow_guide.h"
@@ -49,30 +50,9 @@
 #include "windows/tone/motive_dialog.h"
 
 namespace qm {
+using namespace dialogs::frame_page;
 namespace {
 
-enum Item {
-    kFilterList = 1032,
-    kTypeList = 1033,
-    kSetList = 1034,
-    kMotiveList = 1045,
-    kFirstNumber = 1035,
-    kRulingField = 1041,
-    kResolutionField = 1043,
-    kResolutionSlider = 1044,
-    kMegabytes = 1050,
-    kQFactorField = 1054,
-    kWidthUnit = 1189,
-    kHeightUnit = 1190,
-    kRulingUnit = 1191,
-    kResolutionUnit = 1192,
-    kEqualScales = 1193,
-    kWidthLock = 1194,
-    kHeightLock = 1195,
-    kName = 1234,
-    kResolutionMenu = 1390,
-    kPixelLock = 1411,
-};
 constexpr int kNumberFields[] = {
     1035, 1036, 1037, 1038, 1039, 1040, kRulingField, kResolutionField, kQFactorField};
 
@@ -402,7 +382,6 @@ void FramePage::UpdateUnitLabels() {
     picture(kHeightLock, keepsLower, kLocked, kUnlocked);
     picture(kPixelLock, keepsPixels, kPixelsKept, kPixelsFree);
 
-    constexpr int kUpperScale = 1036, kLowerScale = 1039, kUpperOutput = 1037, kLowerOutput = 1040;
     EnableItem(m_window, kUpperScale, !keepsUpper && !(keepsLower && equalScales));
     EnableItem(m_window, kLowerScale, !keepsLower && !(keepsUpper && equalScales));
     const bool isOutputFree = !keepsPixels || settings.generalMeasureUnits != kPixelUnit;
@@ -419,7 +398,7 @@ bool FramePage::HandleField(int control, int notification) {
             m_edit.End();
             // What is typed takes the place of "untitled frame".
             if (isName && !CurrentFrame().hasOwnName) {
-                SendDlgItemMessage(m_window, kName, EM_SETSEL, 0, -1);
+                SelectText(GetDlgItem(m_window, kName));
             }
             return true;
         case EN_KILLFOCUS:
@@ -526,7 +505,7 @@ void FramePage::ApplyTypedFrameName() {
         StoreText(frame.outputName, name);
     }
     const bool isTaken = isAllowed && name == typed;
-    m_toCorrect = isTaken ? 0 : int{kName};
+    m_toCorrect = isTaken ? 0 : kName;
     if (isTaken) {
         KillTimer(m_window, kCorrectionTimer);
     } else {

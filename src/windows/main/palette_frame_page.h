@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "dialogs/frame_page.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "windows/main/palette_page.h"
@@ -12,7 +13,7 @@ namespace qm {
 
 class FramePage : public PalettePanel {
  public:
-    explicit FramePage(HWND palette) : PalettePanel(palette, 1547) {}
+    explicit FramePage(HWND palette) : PalettePanel(palette, dialogs::frame_page::kDialog) {}
     void Refresh(bool withLists) override;
     // False when no typed value waited for its correction.
     bool FinishTyping() override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "dialogs/general_page.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_list.h"
@@ -35,10 +36,9 @@
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
+using namespace dialogs::general_page;
 namespace {
 
-constexpr int kOriginalList = 1030, kProcessList = 1031, kFilmList = 1032;
-constexpr int kSoftProofPicture = 1447;
 constexpr int kReflective = 1, kTransparent = 2;  // places in the list of originals
 constexpr uint32_t kKodachrome = 0, kPositive = 1, kNegative = 2;  // data of the film entries
 
@@ -204,8 +204,7 @@ void SetNegativeMode(bool isNegative) {
     const bool hasItsTones = gCurrentImage.isDeep || SwitchTonesOfFilm();
     ReadPreview(true);
     TheSessionView().SettingsChanged();
-    if (isNegative && !hasItsTones)
-        PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+    if (isNegative && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
     if (IsEditingJobEntry()) return;
     KeepFilmOfPicture(gSessionFile);
     // Hot folders, which a program of their own watches, take pictures for what they are here.

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "dialogs/general_page.h"
 #include "windows/main/palette_page.h"
 #include "windows/proof/soft_proof_button.h"
 
@@ -12,7 +13,7 @@ namespace qm {
 
 class GeneralPage : public PalettePanel {
  public:
-    explicit GeneralPage(HWND palette) : PalettePanel(palette, 368) {}
+    explicit GeneralPage(HWND palette) : PalettePanel(palette, dialogs::general_page::kDialog) {}
     void Refresh(bool withLists) override;
 
  private:

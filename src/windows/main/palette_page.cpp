@@ -18,13 +18,4 @@ void PalettePanel::OnInitDone() {
     KillTimer(m_window, kHelpLineTimer);
 }
 
-bool PalettePanel::OnNotify(int, NMHDR* header) {
-    SupplyTooltipText(m_pageId, m_window, header);
-    return true;
-}
-
-intptr_t PalettePanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    return HandleIconComboMessage(message, lParam);
-}
-
 }  // namespace qm

@@ -23,8 +23,6 @@ class PalettePanel : public DialogPanelBase {
 
  protected:
     void OnInitDone() override;
-    bool OnNotify(int control, NMHDR* header) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
 
  private:
     int m_pageId;

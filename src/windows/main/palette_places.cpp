@@ -22,13 +22,13 @@ void MoveWindowTo(HWND window, POINT place) {
 
 struct PlacedWindow {
     HWND window;
-    int slot;
+    DialogPlace dialog;
 };
 // Those that stand beside the tools of a maximised main window, from the top.
 std::vector<PlacedWindow> WindowsBesideTools() {
-    std::vector<PlacedWindow> windows{{GetFrameControls(), kPaletteSlot},
-                                      {PictureSettingsWindow(), kPictureSettingsSlot}};
-    if (!IsBasicMode()) windows.push_back({GetDensitometerWindow(), kDensitometerSlot});
+    std::vector<PlacedWindow> windows{{GetFrameControls(), DialogPlace::kPalette},
+                                      {PictureSettingsWindow(), DialogPlace::kPictureSettings}};
+    if (!IsBasicMode()) windows.push_back({GetDensitometerWindow(), DialogPlace::kDensitometer});
     return windows;
 }
 
@@ -56,7 +56,7 @@ POINT FindPlaceOfPictureSettings(HWND panel) {
 // One that stands below the palette follows it.
 bool IsPlaceOfPictureSettingsChosen(HWND panel) {
     RECT controls, place;
-    if (!IsDialogPlaceKnown(kPictureSettingsSlot)) return false;
+    if (!IsDialogPlaceKnown(DialogPlace::kPictureSettings)) return false;
     if (!GetWindowRect(panel, &place) || !GetFrameControlsRect(&controls)) return true;
     const bool isBelow = place.left == controls.left && place.top >= controls.bottom;
     return !isBelow && !DoRectsMeet(place, controls);
@@ -67,7 +67,7 @@ bool IsPlaceOfPictureSettingsChosen(HWND panel) {
 void PlaceMainWindowBesidePalette() {
     RECT palette, tools;
     if (!GetWindowRect(GetControlPalette(), &palette) || !GetToolsRect(&tools)) return;
-    if (IsDialogPlaceKnown(kMainSlot) && !DoRectsMeet(palette, tools)) return;
+    if (IsDialogPlaceKnown(DialogPlace::kMainWindow) && !DoRectsMeet(palette, tools)) return;
     constexpr int kGap = 12;
     const HWND main = GetMainWindow();
     const int gap = UnitsToPixels(main, kGap);
@@ -77,7 +77,7 @@ void PlaceMainWindowBesidePalette() {
     tools = {place.x, place.y, place.x + GetRectWidth(tools), place.y + GetRectHeight(tools)};
     if (DoRectsMeet(palette, tools))
         place.x = palette.right < GetRectCenter(room).x ? palette.right + gap : room.left;
-    GiveDialogPlace(main, kMainSlot, place);
+    GiveDialogPlace(main, DialogPlace::kMainWindow, place);
 }
 
 void ShowPictureSettingsPanel() { showPictureSettings(PlacePictureSettings); }
@@ -91,7 +91,7 @@ void PlacePictureSettings() {
     if (isMaximised) {
         MoveWindowTo(panel, place);
     } else {
-        GiveDialogPlace(panel, kPictureSettingsSlot, place);
+        GiveDialogPlace(panel, DialogPlace::kPictureSettings, place);
     }
 }
 
@@ -105,7 +105,8 @@ void FollowMaximisedWindow(bool isMaximised) {
         ClientToScreen(main, &place);
         MoveWindowTo(controls, place);
     } else {
-        for (const auto& [window, slot] : WindowsBesideTools()) RestoreDialogPosition(window, slot);
+        for (const auto& [window, dialog] : WindowsBesideTools())
+            RestoreDialogPosition(window, dialog);
     }
     PlacePictureSettings();
     if (isMaximised && densitometer)
@@ -126,8 +127,8 @@ int GetPaletteRight() {
     return right;
 }
 
-void KeepPlace(int slot, const WINDOWPOS& place) {
-    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(slot, place);
+void KeepPlace(DialogPlace dialog, const WINDOWPOS& place) {
+    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(dialog, place);
 }
 
 }  // namespace qm

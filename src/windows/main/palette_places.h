@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/window.h"
+#include "windows/kit/dialog_places.h"
 
 namespace qm {
 
@@ -20,8 +21,6 @@ void FollowMaximisedWindow(bool isMaximised);
 // elsewhere.
 int GetPaletteRight();
 // Stores where the window stands; that inside a maximised window isn't the place to remember.
-void KeepPlace(int slot, const WINDOWPOS& place);
-
-inline constexpr int kMainSlot = 0, kPaletteSlot = 21, kDensitometerSlot = 22;
+void KeepPlace(DialogPlace dialog, const WINDOWPOS& place);
 
 }  // namespace qm

@@ -12,6 +12,7 @@
 #include "platform/services.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/held_button.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/window_places.h"
@@ -121,7 +122,7 @@ void SelectWholeImage() {
     const PreviewGeometry& image = gFrameSource.preview;
     ResetFrameRect(CurrentFrame(), image.imageWidth, image.imageHeight);
     ShowChangedFrames();
-    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+    if (IsBasicMode()) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 void OpenOptions() {

@@ -19,6 +19,7 @@
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/preview_markers.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/main/basic_mode.h"
@@ -62,7 +63,7 @@ void DrawFrame(POINT pressed) {
     RemoveHeadFrame(gFrameList);
     PlaceFrame(CurrentFrame(), area);
     ShowChangedFrames();
-    if (IsBasicMode()) PostMessage(GetMainWindow(), WM_COMMAND, kAdjustToChangeCommand);
+    if (IsBasicMode()) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 void EditFrames(PreviewHoverState state, POINT pressed) {

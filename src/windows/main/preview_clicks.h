@@ -6,8 +6,8 @@
 
 namespace qm {
 
-// For WM_LBUTTONDOWN over the preview. `pressed` is the message's point in pixels of the preview:
-// the mouse may have moved on since.
+// `pressed` is where the button went down, in pixels of the preview: the mouse may have moved on
+// since.
 void HandlePreviewMouseDown(POINT pressed);
 
 // A measuring point on the brightest or darkest place of the current frame.

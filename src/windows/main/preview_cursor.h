@@ -41,7 +41,7 @@ PreviewHoverState HoverState();
 // For a press at this point of the preview, which the mouse may have left since.
 void UpdateHoverState(POINT pressed);
 
-// For WM_SETCURSOR of the main window. True when a cursor was set.
+// For the main window. True when a cursor was set.
 bool HandleMainDialogSetCursor(HWND mainWindow);
 
 }  // namespace qm

@@ -17,6 +17,7 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/input.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/window_places.h"
@@ -50,11 +51,7 @@ bool gIsOvertaken = false;
 PreviewWatch WatchInput() {
     gIsOvertaken = false;
     return {[] {
-        TakeMessages([](const MSG& message) {
-            gIsOvertaken |= message.message == WM_LBUTTONDOWN && (message.keys & MK_CONTROL) != 0 &&
-                            IsPointInItem(PreviewItem(), 0, message.pt);
-            return Take::Keep;
-        });
+        gIsOvertaken = gIsOvertaken || IsPressWaiting(PreviewItem(), MK_CONTROL);
         return gIsOvertaken || PollPreviewInterrupt();
     }};
 }

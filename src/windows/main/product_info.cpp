@@ -1,5 +1,6 @@
 #include "windows/main/product_info.h"
 
+#include "dialogs/product_information.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/product_version.h"
 #include "engine/settings/general_settings.h"
@@ -14,22 +15,15 @@
 #include "windows/kit/own_windows.h"
 
 namespace qm {
+using namespace dialogs::product_information;
 namespace {
 
 class ProductInfoDialog : public DialogPanelBase {
  public:
     ProductInfoDialog(HWND owner, bool comesAgain)
-        : DialogPanelBase(owner, 1605, true), m_comesAgain(comesAgain) {}
+        : DialogPanelBase(owner, kDialog, true), m_comesAgain(comesAgain) {}
 
  private:
-    enum Item {
-        kVersion = 1440,
-        kClose = 1441,
-        kReminder = 1442,
-        kUpdate = 1443,
-        kFunctions = 1445,
-    };
-
     bool OnInitDialog() override {
         SetItemText(m_window, kVersion, GetVersionString());
         ShowItemUnlessOffscreen(m_window, kReminder, m_comesAgain);

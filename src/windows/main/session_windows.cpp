@@ -23,6 +23,7 @@
 #include "windows/batch/hot_folder_window.h"
 #include "windows/color/assign_profile_dialog.h"
 #include "windows/kit/alert_dialogs.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
@@ -98,7 +99,7 @@ class ModuleView : public SessionView {
     bool CloseMainWindow() override {
         LeavePageLayout();
         const HWND main = GetMainWindow();
-        return PostMessage(main ? main : GetHotFolderWindow(), WM_CLOSE);
+        return PostClose(main ? main : GetHotFolderWindow());
     }
     std::shared_ptr<void> AnswerSecondStarts() override {
         if (!StartWindows()) return nullptr;

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "dialogs/support.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/host_identity.h"
@@ -15,14 +16,14 @@
 #include "windows/kit/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::support;
 namespace {
 
 class SupportDialog : public DialogPanelBase {
  public:
-    SupportDialog() : DialogPanelBase(nullptr, 1614, true) {}
+    SupportDialog() : DialogPanelBase(nullptr, kDialog, true) {}
 
  private:
-    enum Item { kContinue = 1447, kDelete = 1448, kCopy = 1450 };
     enum Text {
         kNote = 550,
         kError = 100,
@@ -39,8 +40,8 @@ class SupportDialog : public DialogPanelBase {
     }
 
     // Also behind a button that has just been pressed, which it would press again.
-    bool OnInput(const MSG& message) override {
-        if (message.message != WM_KEYDOWN || message.wParam != VK_RETURN) return false;
+    bool OnKey(const KeyInput& key) override {
+        if (!key.IsPress(VK_RETURN)) return false;
         return m_done = true;
     }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/simple_print.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/color/embed_profile.h"
@@ -20,10 +21,10 @@
 #include "windows/print/printer_settings.h"
 
 namespace qm {
+using namespace dialogs::simple_print;
 namespace {
 
 constexpr std::string_view kDocumentName = "Quillomere Print";
-constexpr int kDialog = 1603;
 constexpr int32_t kRowsTogether = 100;
 
 // Until the person doesn't want to see it again.
@@ -49,8 +50,6 @@ class SimplePrintDialog : public DialogPanelBase {
     }
 
  private:
-    enum Item { kFit = 1399, kCentre = 1400 };
-
     bool OnCommand(int control, int) override {
         m_place = {IsItemChecked(m_window, kFit), IsItemChecked(m_window, kCentre)};
         m_accepted = control == IDOK;

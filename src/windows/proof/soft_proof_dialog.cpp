@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "dialogs/confirm_printing.h"
+#include "dialogs/soft_proof.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
@@ -19,6 +21,8 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::confirm_printing;
+using namespace dialogs::soft_proof;
 namespace {
 
 constexpr int kErrorCaption = 100;  // texts
@@ -39,24 +43,11 @@ std::optional<POINT> gPlace;
 class ProoftorchSettingsDialog : public DialogPanelBase {
  public:
     ProoftorchSettingsDialog(HWND owner, bool withPrinter)
-        : DialogPanelBase(owner, 544, true),
+        : DialogPanelBase(owner, dialogs::soft_proof::kDialog, true),
           m_withPrinter(withPrinter),
           m_before(TheSoftProof().Choices()) {}
 
  private:
-    enum Item {
-        kActive = 1460,
-        kChooseFolder = 1461,
-        kWedge = 1462,
-        kReference = 1463,
-        kPaper = 1464,
-        kPaperText = 1465,
-        kSavesInks = 1467,
-        kFolder = 1468,
-        kColorMatch = 1469,
-        kColorMatchText = 1470,
-    };
-
     void PlaceWindow() override {
         if (gPlace) {
             SetWindowPos(m_window, nullptr, gPlace->x, gPlace->y, 0, 0, SWP_NOSIZE);
@@ -209,13 +200,12 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
 class ConfirmPrintingDialog : public DialogPanelBase {
  public:
     ConfirmPrintingDialog(HWND owner, bool* dontAskAgain)
-        : DialogPanelBase(owner, 1617, true), m_dontAskAgain(dontAskAgain) {}
+        : DialogPanelBase(owner, dialogs::confirm_printing::kDialog, true),
+          m_dontAskAgain(dontAskAgain) {}
 
     bool WasConfirmed() const { return m_isConfirmed; }
 
  private:
-    enum Item { kNo = 1477, kYes = 1478, kDontAsk = 1479 };
-
     bool OnInitDialog() override {
         if (!m_dontAskAgain) {
             ShowItemUnlessOffscreen(m_window, kDontAsk, false);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dialogs/picture_navigator_page.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -14,11 +15,8 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
-namespace {
-
-constexpr int kPicture = 16383;
-
-}  // namespace
+using namespace dialogs::picture_navigator_page;
+namespace {}  // namespace
 
 void NavigatorPage::ShowView() {
     m_view = gFrameSource.preview.VisiblePart();
@@ -67,9 +65,9 @@ DoublePoint NavigatorPage::ToImage(POINT onItem) const {
 }
 
 // The frame can be moved, and called to where it isn't.
-intptr_t NavigatorPage::OnMessage(unsigned message, uintptr_t, intptr_t) {
+bool NavigatorPage::OnSetCursor(HWND) {
     constexpr int kHand = 117, kTarget = 226;
-    if (message != WM_SETCURSOR || !IsPointInItem(m_window, kPicture, GetCursorPos())) return 0;
+    if (!IsMouseOn(kPicture)) return false;
     const DoublePoint point = ToImage(CursorInWindow(GetDlgItem(m_window, kPicture)));
     return SetCursorShape(IsPointInRect(point, m_view) ? kHand : kTarget);
 }
@@ -111,10 +109,10 @@ void NavigatorPage::DragView(POINT pressed) {
     ShowView();
 }
 
-bool NavigatorPage::HandleInput(const MSG& message) {
-    if (message.message != WM_LBUTTONDOWN || message.hwnd != GetDlgItem(m_window, kPicture))
+bool NavigatorPage::OnMouse(const MouseInput& mouse) {
+    if (!mouse.IsLeft(MouseInput::Press) || mouse.control != GetDlgItem(m_window, kPicture))
         return false;
-    DragView(PointOf(message.lParam));
+    DragView(mouse.point);
     return true;
 }
 

@@ -2,6 +2,7 @@
 // with a frame around the part that is seen. The person moves that frame.
 #pragma once
 
+#include "dialogs/picture_navigator_page.h"
 #include "engine/frames/preview_geometry.h"
 #include "engine/preview/overview_picture.h"
 #include "windows/kit/dialog_panel.h"
@@ -10,7 +11,8 @@ namespace qm {
 
 class NavigatorPage : public DialogPanelBase {
  public:
-    explicit NavigatorPage(HWND owner) : DialogPanelBase(owner, 62503, false) {}
+    explicit NavigatorPage(HWND owner)
+        : DialogPanelBase(owner, dialogs::picture_navigator_page::kDialog, false) {}
 
     // Reads the picture; false when there is none to show.
     bool Read();
@@ -19,7 +21,6 @@ class NavigatorPage : public DialogPanelBase {
     // After the preview shows another part.
     void ShowView();
     // Mouse messages of the panel; true when the page used one.
-    bool HandleInput(const MSG& message);
 
  private:
     // Where the picture lies on the item: its geometry begins at the corner.
@@ -27,7 +28,8 @@ class NavigatorPage : public DialogPanelBase {
         PreviewGeometry geometry;
         POINT corner;
     };
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    bool OnSetCursor(HWND control) override;
     PicturePlace Place() const;
     DoublePoint ToImage(POINT onItem) const;
     void DrawView(const DoubleRect& view) const;

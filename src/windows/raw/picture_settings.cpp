@@ -5,6 +5,7 @@
 #include <memory>
 #include <utility>
 
+#include "dialogs/picture_settings.h"
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
@@ -32,14 +33,16 @@
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_box.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/window_places.h"
 #include "windows/raw/navigator_page.h"
 #include "windows/raw/settings_page.h"
 
 namespace qm {
+using namespace dialogs::picture_settings;
 namespace {
 
-constexpr int kHistogram = 1448, kHistogramMode = 1374;
+constexpr int kHistogram = 1448;
 
 // Exposure and light, with the histogram of the frame.
 class StandardPage : public SettingsPage {
@@ -51,7 +54,7 @@ class StandardPage : public SettingsPage {
 
     void Show() {
         SettingsPage::Show();
-        if (!SendDlgItemMessage(m_window, kLights, CB_GETDROPPEDSTATE))
+        if (!IsComboOpen(m_window, kLights))
             ComboSelect(m_window, kLights, gRawDevelopEngine.settings.shownLight);
         ShowHistogram();
     }
@@ -98,7 +101,7 @@ class StandardPage : public SettingsPage {
             return true;
         }
         if (control == kHistogram) {
-            SendMessage(m_owner, WM_COMMAND, kHistogramMode);
+            SendCommand(m_owner, kHistogramMode);
             return true;
         }
         return SettingsPage::OnCommand(control, notification);
@@ -146,7 +149,7 @@ class StandardPage : public SettingsPage {
 class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  public:
     PictureSettingsPanel(HWND owner, std::function<void()> place)
-        : DialogPanelBase(owner, 1608, false), m_place(std::move(place)) {
+        : DialogPanelBase(owner, kDialog, false), m_place(std::move(place)) {
         m_takesUndoKey = true;
     }
     ~PictureSettingsPanel() override { Close(); }
@@ -160,7 +163,6 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     void LockNavigator(bool isLocked);
 
  private:
-    enum Item { kTabs = 1432, kPresets = 1446, kPresetsLabel = 1447 };
     enum Tab { kStandardTab, kAdvancedTab, kNavigatorTab };
     enum Text { kStandardName = 2380, kAdvancedName = 2381, kNavigatorName = 62504 };
     static constexpr uintptr_t kPreviewTimer = 5012, kFollowTimer = 5013;
@@ -171,12 +173,8 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     bool OnInitDialog() override;
     void PlaceWindow() override;
     bool OnCommand(int control, int notification) override;
-    bool OnNotify(int control, NMHDR* header) override;
+    bool OnTabChosen(int tabs, int tab) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnInput(const MSG& message) override {
-        return m_navigator && m_navigator->HandleInput(message);
-    }
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
 
@@ -196,9 +194,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     int WidthOfTabs() const;
     void FitPages();
     void ShowTab(int tab);
-    bool IsNavigatorShown() const {
-        return SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL) == int{kNavigatorTab};
-    }
+    bool IsNavigatorShown() const { return SelectedTab(m_window, kTabs) == kNavigatorTab; }
     void FollowZoom();
     void AttachPresets();
     void OnChanged(const SettingRow& row, SettingsPage::Change change);
@@ -229,9 +225,8 @@ bool PictureSettingsPanel::OnInitDialog() {
                                                 MakeAdvancedRows(m_isRaw), changed);
     m_standard->OpenAsPage();
     m_advanced->OpenAsPage();
-    if (!m_isBasic)
-        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kStandardName).c_str());
-    SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kAdvancedName).c_str());
+    if (!m_isBasic) AddTab(m_window, kTabs, LoadString(kStandardName));
+    AddTab(m_window, kTabs, LoadString(kAdvancedName));
     if (m_isRaw) AttachPresets();
     FitPages();
     ShowTab(m_isBasic ? int{kAdvancedTab} : gPictureSettingsPage);
@@ -263,7 +258,7 @@ void PictureSettingsPanel::FitPages() {
     const auto room = [&] {
         RECT place;
         GetItemRect(m_window, kTabs, &place);
-        SendDlgItemMessage(m_window, kTabs, TCM_ADJUSTRECT, 0, &place);
+        place = GetPagePlace(m_window, kTabs, place);
         return RECT{place.left + margin, place.top + margin, place.right - margin,
                     place.bottom - margin};
     };
@@ -279,17 +274,13 @@ void PictureSettingsPanel::FitPages() {
 }
 
 void PictureSettingsPanel::PlaceWindow() {
-    RestoreDialogPosition(m_window, kPictureSettingsSlot);
+    RestoreDialogPosition(m_window, DialogPlace::kPictureSettings);
     if (m_place) m_place();
-}
-
-intptr_t PictureSettingsPanel::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    return HandleIconComboMessage(message, lParam);
 }
 
 bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {
     // The place inside a maximised window isn't the one to remember.
-    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(kPictureSettingsSlot, place);
+    if (!IsZoomed(GetMainWindow())) RememberDialogPlace(DialogPlace::kPictureSettings, place);
     return true;
 }
 
@@ -299,7 +290,7 @@ bool PictureSettingsPanel::OnDestroy() {
 }
 
 void PictureSettingsPanel::ShowTab(int tab) {
-    if (!m_isBasic) SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, static_cast<uintptr_t>(tab));
+    if (!m_isBasic) SelectTab(m_window, kTabs, tab);
     int index = 0;
     for (const DialogPanelBase* page : Pages()) {
         if (page) ShowWindow(page->Window(), index == tab ? SW_SHOWNOACTIVATE : SW_HIDE);
@@ -321,7 +312,7 @@ void PictureSettingsPanel::FollowZoom() {
     if (m_navigator && !IsPreviewZoomed()) {
         const bool wasShown = IsNavigatorShown();
         m_navigator.reset();
-        SendDlgItemMessage(m_window, kTabs, TCM_DELETEITEM, kNavigatorTab);
+        RemoveTab(m_window, kTabs, kNavigatorTab);
         if (wasShown) ShowTab(gPictureSettingsPage);
     } else if (m_navigator) {
         if (isOther) {
@@ -340,7 +331,7 @@ void PictureSettingsPanel::FollowZoom() {
             m_navigator.reset();
             return;
         }
-        SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, 9, LoadString(kNavigatorName).c_str());
+        AddTab(m_window, kTabs, LoadString(kNavigatorName));
         ShowTab(kNavigatorTab);
     }
 }
@@ -458,9 +449,8 @@ bool PictureSettingsPanel::OnCommand(int control, int notification) {
     }
 }
 
-bool PictureSettingsPanel::OnNotify(int control, NMHDR* header) {
-    if (control != kTabs || header->code != TCN_SELCHANGE) return false;
-    ShowTab(static_cast<int>(SendDlgItemMessage(m_window, kTabs, TCM_GETCURSEL)));
+bool PictureSettingsPanel::OnTabChosen(int, int tab) {
+    ShowTab(tab);
     return true;
 }
 

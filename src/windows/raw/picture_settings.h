@@ -12,8 +12,7 @@ namespace qm {
 // a new one its place before it is shown. Basic mode has only the page "Advanced".
 void showPictureSettings(std::function<void()> place = {});
 void ClosePictureSettings();
-HWND PictureSettingsWindow();                    // null while there is none
-inline constexpr int kPictureSettingsSlot = 32;  // in the table of remembered places
+HWND PictureSettingsWindow();  // null while there is none
 // After the development was changed elsewhere.
 void RefreshPictureSettings();
 // For a tool that works on the preview and has all windows held back: while the navigator is shown,

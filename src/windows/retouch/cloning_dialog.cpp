@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "dialogs/cloning.h"
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
@@ -22,10 +23,8 @@
 #include "windows/raw/picture_settings.h"
 
 namespace qm {
+using namespace dialogs::cloning;
 namespace {
-
-constexpr int kCloningDialog = 1606;
-constexpr int kPlaceSlot = 43;
 
 // The brush in the colour of texts, as on paper.
 HBITMAP DrawBrushPicture(const CloneBrush& brush) {
@@ -50,23 +49,9 @@ HBITMAP DrawBrushPicture(const CloneBrush& brush) {
 
 class CloningDialog : public ToolDialog {
  public:
-    explicit CloningDialog(HWND owner) : ToolDialog(owner, kCloningDialog, kPlaceSlot) {}
+    explicit CloningDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kCloning) {}
 
  private:
-    enum Control {
-        kBrushPicture = 1640,
-        kWidth = 1644,
-        kWidthSlider = 1643,
-        kHeight = 1645,
-        kHeightSlider = 1642,
-        kOpacity = 1653,
-        kOpacitySlider = 1656,
-        kLinked = 1355,
-        kAutoTexture = 1648,
-        kCounter = 1377,
-        kUndoStroke = 1646
-    };
-
     void InitTool() override {
         const double smallest = CloneSession::SmallestBrush();
         const double largest = CloneSession::LargestBrush();
@@ -145,12 +130,10 @@ class CloningDialog : public ToolDialog {
         ShowControls();
     }
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        if (message != WM_DRAWITEM) return 0;
-        const auto& item = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
-        if (item.CtlID != kBrushPicture) return 0;
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override {
+        if (item.CtlID != kBrushPicture) return false;
         DrawBrushPreview(item.hDC, item.rcItem);
-        return 1;
+        return true;
     }
 
     // As large as it is beside the largest brush, but large enough to be seen.
@@ -173,17 +156,17 @@ class CloningDialog : public ToolDialog {
 
     // --- The preview ------------------------------------------------------------------------
 
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+    bool OnPreviewMouse(const MouseInput& mouse) override {
         if (mouse.isRightButton) return false;
         switch (mouse.kind) {
-            case PreviewMouse::Press:
-            case PreviewMouse::DoubleClick:
+            case MouseInput::Press:
+            case MouseInput::DoubleClick:
                 Press(mouse.point);
                 break;
-            case PreviewMouse::Move:
+            case MouseInput::Move:
                 m_session.ContinueStroke(mouse.point);
                 break;
-            case PreviewMouse::Release:
+            case MouseInput::Release:
                 m_session.EndStroke();
                 ShowControls();
                 break;

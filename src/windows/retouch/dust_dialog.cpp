@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/dust.h"
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
@@ -25,47 +26,14 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/retouch/dust_pictures.h"
 
 namespace qm {
+using namespace dialogs::dust;
 namespace {
-
-constexpr int kDustDialog = 1578;
-constexpr int kPlaceSlot = 33;
-
-enum Control {
-    kNavigator = 1047,
-    kReadPicture = 1206,
-    kExpert = 1324,
-    kSuggest = 1325,
-    kUncorrectedView = 1330,
-    kCorrectedView = 1331,
-    kMarkedView = 1332,
-    kSmallPart = 1637,
-    kLegend = 435,
-    kSets = 1621,
-    kDeleteSet = 1622,
-    kMoveRight = 1623,
-    kMoveLeft = 1624,
-    kNewSet = 1625,
-    kResetSet = 1630,
-    kMasks = 1603,
-    kMaskTool = 1333,
-    kPresets = 1632,
-
-    kGeneral = 1614,
-    kAllDefectTypes = 1618,
-    kWhiteDefectType = 1619,
-    kBlackDefectType = 1620,
-    kScratches = 1615,
-    kWhiteScratches = 1634,
-    kBlackScratches = 1635,
-    kHorizontal = 1626,
-    kVertical = 1627,
-    kInfrared = 1638,
-};
 
 // Controls that stand in one row; 0: none.
 struct ControlRow {
@@ -90,7 +58,7 @@ constexpr int kRejectedText = 61837;
 
 class DustDialog : public ToolDialog {
  public:
-    explicit DustDialog(HWND owner) : ToolDialog(owner, kDustDialog, kPlaceSlot) {}
+    explicit DustDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kDust) {}
 
  private:
     // --- The sets -----------------------------------------------------------------------------
@@ -125,17 +93,8 @@ class DustDialog : public ToolDialog {
     }
 
     void ShowTabs() {
-        const int shown = static_cast<int>(SendDlgItemMessage(m_window, kSets, TCM_GETITEMCOUNT));
-        for (int index = shown; index < CountSets(); ++index) {
-            const std::string name = LoadString(kSetText) + std::to_string(index + 1);
-            SendDlgItemMessage(m_window, kSets, TCM_INSERTITEM, static_cast<uintptr_t>(index),
-                               name.c_str());
-        }
-        for (int index = shown; index > CountSets(); --index) {
-            SendDlgItemMessage(m_window, kSets, TCM_DELETEITEM, static_cast<uintptr_t>(index - 1));
-        }
-        SendDlgItemMessage(m_window, kSets, TCM_SETCURSEL,
-                           static_cast<uintptr_t>(Frame().dustSetCurrent - 1));
+        SetNumberedTabs(m_window, kSets, CountSets(), LoadString(kSetText));
+        SelectTab(m_window, kSets, Frame().dustSetCurrent - 1);
     }
 
     void AddSet() {
@@ -479,11 +438,8 @@ class DustDialog : public ToolDialog {
         return true;
     }
 
-    bool OnNotify(int control, NMHDR* header) override {
-        if (control != kSets || header->code != TCN_SELCHANGE) return false;
-        const auto tab = SendDlgItemMessage(m_window, kSets, TCM_GETCURSEL);
-        Frame().dustSetCurrent =
-            static_cast<int16_t>(std::clamp<intptr_t>(tab + 1, 1, CountSets()));
+    bool OnTabChosen(int, int tab) override {
+        Frame().dustSetCurrent = static_cast<int16_t>(std::clamp(tab + 1, 1, CountSets()));
         Changed();
         return true;
     }
@@ -499,10 +455,7 @@ class DustDialog : public ToolDialog {
         Changed();
     }
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        return m_masks.HandleMessage(message, lParam);
-    }
-    bool OnInput(const MSG& message) override { return m_masks.HandleInput(message); }
+    bool OnMouse(const MouseInput& mouse) override { return m_masks.HandleMouse(mouse); }
 
     // Masks are stored while they are drawn.
     ToolState PresentState() override { return ToolState(MaskBackup(kMaskType)); }
@@ -584,33 +537,33 @@ class DustDialog : public ToolDialog {
 
     // A set's mask is drawn on. Without one, the picture is shown without corrections while the
     // button is down.
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+    bool OnPreviewMouse(const MouseInput& mouse) override {
         if (!m_pictures.HasPicture() || mouse.isRightButton) return false;
-        if (mouse.kind == PreviewMouse::Press && DrawsOnMask()) {
+        if (mouse.kind == MouseInput::Press && DrawsOnMask()) {
             DrawOnMask(m_pictures.PreviewPlace());
             return true;
         }
         if (m_pictures.UsesSmallPart()) return DragSmallPart(mouse);
-        if (m_showsInfrared) return mouse.kind != PreviewMouse::Move;
-        if (mouse.kind == PreviewMouse::Press && View() != DustView::kUncorrected) {
+        if (m_showsInfrared) return mouse.kind != MouseInput::Move;
+        if (mouse.kind == MouseInput::Press && View() != DustView::kUncorrected) {
             m_pictures.ShowUncorrected();
             return true;
         }
-        if (mouse.kind == PreviewMouse::Release) UpdateToolPreview(false);
-        return mouse.kind != PreviewMouse::Move;
+        if (mouse.kind == MouseInput::Release) UpdateToolPreview(false);
+        return mouse.kind != MouseInput::Move;
     }
 
-    bool DragSmallPart(const PreviewMouse& mouse) {
+    bool DragSmallPart(const MouseInput& mouse) {
         PartFrame& part = m_pictures.SmallPart();
         switch (mouse.kind) {
-            case PreviewMouse::Press:
-            case PreviewMouse::DoubleClick:
+            case MouseInput::Press:
+            case MouseInput::DoubleClick:
                 part.Press(mouse.point);
                 return true;
-            case PreviewMouse::Move:
+            case MouseInput::Move:
                 if (part.Drag(mouse.point, m_pictures.PartSize())) Changed(true);
                 return true;
-            case PreviewMouse::Release:
+            case MouseInput::Release:
                 part.Release();
                 return true;
         }

@@ -1,5 +1,6 @@
 #include "windows/retouch/red_eye_dialog.h"
 
+#include "dialogs/red_eyes.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/retouching.h"
@@ -11,16 +12,14 @@
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
+using namespace dialogs::red_eyes;
 namespace {
 
-constexpr int kRedEyeDialog = 1588;
-constexpr int kPlaceSlot = 39;
-constexpr int kDetection = 1368, kDarkness = 1369, kOff = 1393;
 constexpr uint8_t kUsualDetection = 25, kUsualDarkness = 30;
 
 class RedEyeDialog : public ToolDialog {
  public:
-    explicit RedEyeDialog(HWND owner) : ToolDialog(owner, kRedEyeDialog, kPlaceSlot) {}
+    explicit RedEyeDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kRedEyes) {}
 
  private:
     static std::string Marks() { return LoadText(CurrentFrame().redEyeName); }
@@ -56,8 +55,8 @@ class RedEyeDialog : public ToolDialog {
     }
 
     // Shift adds to the marks, Alt cuts out of them, and a click removes them.
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
-        if (mouse.kind != PreviewMouse::Press || mouse.isRightButton) return false;
+    bool OnPreviewMouse(const MouseInput& mouse) override {
+        if (mouse.kind != MouseInput::Press || mouse.isRightButton) return false;
         TakeUndoPoint();
         const auto name =
             RunMaskSelectionTool(MaskTool::kRectangle, true, kRedEyeType, CopyRedEyes(Marks()));

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/grey_conversion.h"
 #include "engine/base/alerts.h"
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/text/number_text.h"
@@ -22,21 +23,20 @@
 #include "windows/kit/control_places.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/preset_box.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/selective/range_drawing.h"
 
 namespace qm {
+using namespace dialogs::grey_conversion;
 namespace {
 
 class GreyDialog : public ToolDialog {
  public:
-    explicit GreyDialog(HWND owner) : ToolDialog(owner, 1573, 34) {}
+    explicit GreyDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kGreyConversion) {}
 
  private:
-    static constexpr int kTabs = 1620, kPresets = 1624, kShowColor = 1604;
-    static constexpr int kWeightBar = 1358, kFirstWeight = 1354;
-    static constexpr int kFirstBar = 1650, kFirstDarkness = 1625;
     static constexpr int kChannels = 3;
     static constexpr uintptr_t kStepTimer = 5010;
     static constexpr unsigned kStepInterval = 70;   // ms
@@ -50,10 +50,7 @@ class GreyDialog : public ToolDialog {
     void InitTool() override {
         if (!UsesWeights()) Settings().mode = kSixColorGrey;
         constexpr int kFactors = 330, kMatrix = 331;
-        for (int text : {kFactors, kMatrix}) {
-            const auto place = static_cast<uintptr_t>(text - kFactors);
-            SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, place, LoadString(text).c_str());
-        }
+        for (int text : {kFactors, kMatrix}) AddTab(m_window, kTabs, LoadString(text));
         m_places = LayoutTable::OfVisibleChildren(m_window);
         m_places.CollectControlRects(m_window);
         constexpr int kDelete = 423, kSave = 422, kName = 712, kNameQuestion = 725;
@@ -102,7 +99,7 @@ class GreyDialog : public ToolDialog {
 
     void ShowMode() {
         m_shownMode = Settings().mode;
-        SendDlgItemMessage(m_window, kTabs, TCM_SETCURSEL, UsesWeights() ? 0 : 1);
+        SelectTab(m_window, kTabs, UsesWeights() ? 0 : 1);
         m_places.Reset();
         if (UsesWeights()) {
             HideRow(kFirstBar, kColorComponents);
@@ -120,11 +117,10 @@ class GreyDialog : public ToolDialog {
         m_places.Collapse(first);
     }
 
-    bool OnNotify(int control, NMHDR* header) override {
-        if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+    bool OnTabChosen(int, int tab) override {
         TakeUndoPoint();
         m_picked = -1;
-        const bool usesWeights = SendMessage(header->hwndFrom, TCM_GETCURSEL) == 0;
+        const bool usesWeights = tab == 0;
         Settings().mode = usesWeights ? kWeightedGrey : kSixColorGrey;
         Changed();
         return true;
@@ -209,37 +205,34 @@ class GreyDialog : public ToolDialog {
         return std::max(bar.right, 1);
     }
 
-    bool OnInput(const MSG& message) override {
-        const POINT point = PointOf(message.lParam);
-        const bool isPress =
-            message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK;
-        const bool isOnBar = message.hwnd == GetDlgItem(m_window, kWeightBar);
-        if (isPress && isOnBar) {
-            m_boundary = BoundaryAt(point.x);
+    bool OnMouse(const MouseInput& mouse) override {
+        const bool isOnBar = mouse.control == GetDlgItem(m_window, kWeightBar);
+        if (mouse.IsLeftPress() && isOnBar) {
+            m_boundary = BoundaryAt(mouse.point.x);
             if (m_boundary) TakeUndoPoint();
             return true;
         }
-        if (isPress) return PressColorBar(message);
-        if (!m_boundary || !isOnBar) return false;
-        if (message.message == WM_MOUSEMOVE && message.keys & MK_LBUTTON) {
-            MoveGreyBoundary(Settings(), *m_boundary, double(point.x) / BarWidth());
+        if (mouse.IsLeftPress()) return PressColorBar(mouse);
+        if (!m_boundary || !isOnBar || mouse.isRightButton) return false;
+        if (mouse.kind == MouseInput::Move && mouse.keys & MK_LBUTTON) {
+            MoveGreyBoundary(Settings(), *m_boundary, double(mouse.point.x) / BarWidth());
             Changed(true);
-        } else if (message.message == WM_MOUSEMOVE || message.message == WM_LBUTTONUP) {
+        } else {
             m_boundary.reset();
             Changed();
         }
         return false;
     }
 
-    bool PressColorBar(const MSG& message) {
-        const int color = GetDlgCtrlID(message.hwnd) - kFirstBar;
-        if (GetParent(message.hwnd) != m_window || color < 0 || color >= kColorComponents) {
+    bool PressColorBar(const MouseInput& mouse) {
+        const int color = GetDlgCtrlID(mouse.control) - kFirstBar;
+        if (GetParent(mouse.control) != m_window || color < 0 || color >= kColorComponents) {
             return false;
         }
         constexpr int kWideStep = 10;
         TakeUndoPoint();
         m_pressedColor = color;
-        m_step = StepUnderMouse() * (message.keys & MK_SHIFT ? kWideStep : 1);
+        m_step = StepUnderMouse() * (mouse.keys & MK_SHIFT ? kWideStep : 1);
         StepColor();
         SetTimer(m_window, kStepTimer, kStepInterval);
         return true;
@@ -268,12 +261,13 @@ class GreyDialog : public ToolDialog {
         return true;
     }
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override {
-        if (message == WM_DRAWITEM) return Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override {
+        return Draw(item) || ToolDialog::OnDrawItem(item);
+    }
+
+    bool OnSetCursor(HWND control) override {
         const HWND bar = GetDlgItem(m_window, kWeightBar);
-        if (message != WM_SETCURSOR || HWND::FromParam(static_cast<intptr_t>(wParam)) != bar) {
-            return 0;
-        }
+        if (control != bar) return false;
         POINT point = GetCursorPos();
         ScreenToClient(bar, &point);
         return (m_boundary || BoundaryAt(point.x)) && SetCursorShape(IDC_SIZEWE);
@@ -308,8 +302,8 @@ class GreyDialog : public ToolDialog {
     }
 
     // Marks the value that a colour of the picture belongs to.
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
-        if (mouse.kind != PreviewMouse::Press || mouse.isRightButton) return false;
+    bool OnPreviewMouse(const MouseInput& mouse) override {
+        if (mouse.kind != MouseInput::Press || mouse.isRightButton) return false;
         const auto color = MeasurePreviewBase(mouse.point, 0);
         if (!color) return false;
         const int hue = HueOf(*color);

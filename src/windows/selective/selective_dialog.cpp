@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/selective_color.h"
 #include "engine/base/alerts.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
@@ -38,11 +39,13 @@
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preset_files.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/tab_pages.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/selective/range_drawing.h"
 
 namespace qm {
+using namespace dialogs::selective_color;
 namespace {
 
 constexpr int kColumns = 6;  // rows of the table that are shown at a time, side by side
@@ -74,20 +77,12 @@ ColorChoice gSixColorChoice, gTwelveColorChoice;
 
 class SelectiveDialog : public ToolDialog {
  public:
-    explicit SelectiveDialog(HWND owner) : ToolDialog(owner, 1581, 8) { m_offersResetAll = true; }
+    explicit SelectiveDialog(HWND owner)
+        : ToolDialog(owner, kDialog, DialogPlace::kSelectiveColors) {
+        m_offersResetAll = true;
+    }
 
  private:
-    static constexpr int kTabs = 1337, kAddLayer = 1339, kDeleteLayer = 1340, kMoveLeft = 1341,
-                         kMoveRight = 1342;
-    static constexpr int kSixForm = 1345, kTwelveForm = 1346, kPresets = 1030, kMasks = 1031,
-                         kMaskTool = 1336, kRedEyeLabel = 1356, kRedEyes = 1032, kRedEyeTool = 1357;
-    static constexpr int kWheel = 1199, kLessZoom = 1406, kMoreZoom = 1407, kZoomName = 1202;
-    static constexpr int kFirstField = 1300, kFirstPatch = 1188, kFirstCheck = 1400,
-                         kFirstComponent = 1215;
-    static constexpr int kScrollLeft = 1386, kScrollRight = 1387, kMoreLeft = 1398,
-                         kMoreRight = 1399;
-    static constexpr int kChangeAll = 1201, kShowTable = 1338, kTableName = 1347;
-    static constexpr int kSaturation = 1343, kStrength = 1344;
     static constexpr uintptr_t kStepTimer = 5010;
     static constexpr unsigned kStepInterval = 70;  // ms
 
@@ -474,25 +469,16 @@ class SelectiveDialog : public ToolDialog {
 
     void ShowLayers() {
         const int count = m_layers->GetCount(), current = m_layers->GetCurrentIndex();
-        const HWND tabs = GetDlgItem(m_window, kTabs);
-        int shown = static_cast<int>(SendMessage(tabs, TCM_GETITEMCOUNT));
-        for (; shown > count; --shown) {
-            SendMessage(tabs, TCM_DELETEITEM, static_cast<uintptr_t>(shown) - 1);
-        }
-        for (; shown < count; ++shown) {
-            SendMessage(tabs, TCM_INSERTITEM, static_cast<uintptr_t>(shown),
-                        std::to_string(shown + 1).c_str());
-        }
-        SendMessage(tabs, TCM_SETCURSEL, static_cast<uintptr_t>(current) - 1);
+        SetNumberedTabs(m_window, kTabs, count);
+        SelectTab(m_window, kTabs, current - 1);
         EnableItem(m_window, kAddLayer, count < kMaximumColorLayers);
         EnableItem(m_window, kDeleteLayer, count > 1);
         EnableItem(m_window, kMoveLeft, current > 1);
         EnableItem(m_window, kMoveRight, current < count);
     }
 
-    bool OnNotify(int control, NMHDR* header) override {
-        if (control != kTabs || header->code != TCN_SELCHANGE) return false;
-        m_layers->SelectLayer(static_cast<int>(SendMessage(header->hwndFrom, TCM_GETCURSEL)) + 1);
+    bool OnTabChosen(int, int tab) override {
+        m_layers->SelectLayer(tab + 1);
         m_layers->SaveLayers();
         DrawFrameOverlay();
         ShowAll();
@@ -634,21 +620,20 @@ class SelectiveDialog : public ToolDialog {
 
     // --- Wheel and bars ---------------------------------------------------------------------
 
-    bool OnInput(const MSG& message) override {
-        if (m_masks.HandleInput(message) || m_redEyes.HandleInput(message)) return true;
-        // In a field too: the numbers are short, and the colours are what is selected here.
-        if (message.message == WM_KEYDOWN && message.wParam == 'A' && message.keys & MK_CONTROL) {
-            return OnToolCommand(kSelectAllCommand, 0);
-        }
-        const POINT point = PointOf(message.lParam);
-        if (message.message == WM_LBUTTONDOWN || message.message == WM_LBUTTONDBLCLK) {
-            return BeginDrag(message.hwnd, point, message.keys);
-        }
-        if (!m_drag || message.hwnd != GetDlgItem(m_window, kWheel)) return false;
-        if (message.message == WM_MOUSEMOVE && message.keys & MK_LBUTTON) {
-            m_drag->MoveTo(point, Row(Choice().current));
+    // In a field too: the numbers are short, and the colours are what is selected here.
+    bool OnKey(const KeyInput& key) override {
+        return key.IsPress('A') && key.keys & MK_CONTROL && OnToolCommand(kSelectAllCommand, 0);
+    }
+
+    bool OnMouse(const MouseInput& mouse) override {
+        if (m_masks.HandleMouse(mouse) || m_redEyes.HandleMouse(mouse)) return true;
+        if (mouse.IsLeftPress()) return BeginDrag(mouse.control, mouse.point, mouse.keys);
+        if (!m_drag || mouse.isRightButton || mouse.control != GetDlgItem(m_window, kWheel))
+            return false;
+        if (mouse.kind == MouseInput::Move && mouse.keys & MK_LBUTTON) {
+            m_drag->MoveTo(mouse.point, Row(Choice().current));
             Changed(true);
-        } else if (message.message == WM_MOUSEMOVE || message.message == WM_LBUTTONUP) {
+        } else {
             m_drag.reset();
             Changed();
         }
@@ -708,14 +693,13 @@ class SelectiveDialog : public ToolDialog {
         return true;
     }
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override {
-        if (m_masks.HandleMessage(message, lParam)) return true;
-        if (m_redEyes.HandleMessage(message, lParam)) return true;
-        if (message == WM_DRAWITEM) return Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override {
+        return Draw(item) || ToolDialog::OnDrawItem(item);
+    }
+
+    bool OnSetCursor(HWND control) override {
         const HWND wheel = GetDlgItem(m_window, kWheel);
-        if (message != WM_SETCURSOR || HWND::FromParam(static_cast<intptr_t>(wParam)) != wheel) {
-            return 0;
-        }
+        if (control != wheel) return false;
         POINT point = GetCursorPos();
         ScreenToClient(wheel, &point);
         constexpr int kOutwards = 261, kInwards = 262;
@@ -748,8 +732,8 @@ class SelectiveDialog : public ToolDialog {
         return m_masks.ChangesMask() ? m_masks.Cursor() : kPipette;
     }
 
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
-        if (mouse.kind == PreviewMouse::Move || mouse.kind == PreviewMouse::Release ||
+    bool OnPreviewMouse(const MouseInput& mouse) override {
+        if (mouse.kind == MouseInput::Move || mouse.kind == MouseInput::Release ||
             mouse.isRightButton) {
             return false;
         }

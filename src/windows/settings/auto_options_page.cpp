@@ -1,3 +1,4 @@
+#include "dialogs/auto_options.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/auto_contrast.h"
 #include "engine/source/current_image.h"
@@ -5,20 +6,19 @@
 #include "platform/dialog.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/control_places.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/settings/middle_factor_dialog.h"
 #include "windows/settings/options_page.h"
 
 namespace qm {
+using namespace dialogs::auto_options;
 namespace {
 
 class AutoOptionsPage : public OptionsPage {
  public:
-    AutoOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 342, editor) {}
+    AutoOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, kDialog, editor) {}
 
  private:
-    static constexpr int kMiddleFactors = 1134;
-    static constexpr int kAdjustsEntry = 1137, kSetsSaturation = 1139;
-
     // Shown as what is left of the range.
     static NumberField ShadowField() {
         const PrefRange range = GetSettingRange(&GeneralSettings::autoShadow);
@@ -34,8 +34,8 @@ class AutoOptionsPage : public OptionsPage {
 
     // The arrows beside a field end where its range does.
     NumberField WithArrows(int arrows, NumberField field) const {
-        SendDlgItemMessage(m_window, arrows, UDM_SETRANGE32, static_cast<uintptr_t>(field.smallest),
-                           static_cast<intptr_t>(field.largest));
+        SetArrowsRange(m_window, arrows, static_cast<int>(field.smallest),
+                       static_cast<int>(field.largest));
         return field;
     }
 

@@ -2,6 +2,7 @@
 #include <optional>
 #include <set>
 
+#include "dialogs/color_options.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
@@ -21,6 +22,7 @@
 #include "windows/settings/options_page.h"
 
 namespace qm {
+using namespace dialogs::color_options;
 namespace {
 
 constexpr int kError = 100, kNone = 812;
@@ -42,38 +44,9 @@ std::string WithoutColon(std::string label) {
 
 class ColorOptionsPage : public OptionsPage {
  public:
-    ColorOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 343, editor) {}
+    ColorOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, kDialog, editor) {}
 
  private:
-    enum Item {
-        kInputMode = 1139,
-        kMonitorMode = 1141,
-        kOutputMode = 1140,
-        kAskMismatch = 1487,
-        kAskMissing = 1485,
-        kReflectiveProfile = 1264,
-        kFilmProfile = 1270,
-        kWorkingProfile = 1266,
-        kGreyProfile = 1275,
-        kOutputProfile = 1268,
-        kIntent = 1142,
-        kImageMode = 1440,
-        kImageProfile = 1442,
-        kAssignProfile = 1490,
-        kEmbeddedName = 1438,
-        kEmbed = 1433,
-        kEmbedName = 1436,
-    };
-    enum Label {
-        kInputModeLabel = 1301,
-        kMonitorModeLabel = 1302,
-        kOutputModeLabel = 1303,
-        kReflectiveLabel = 1304,
-        kFilmLabel = 1310,
-        kWorkingLabel = 1305,
-        kOutputLabel = 1307,
-    };
-
     static constexpr int kInputModes[] = {kPlainInput, kProfileInput, kEmbeddedInput};
     static constexpr int kOutputModes[] = {kRgbOutput, kProfileOutput, kLabOutput};
     enum MonitorMode { kProfileMonitor = 1, kAutomaticMonitor = 2 };

@@ -1,3 +1,4 @@
+#include "dialogs/general_options.h"
 #include "engine/base/alerts.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
@@ -23,6 +24,7 @@
 #include "windows/settings/options_page.h"
 
 namespace qm {
+using namespace dialogs::general_options;
 namespace {
 
 // The gamma depends on where the picture comes from.
@@ -32,34 +34,9 @@ TonePicture CurrentTonePicture() {
 
 class GeneralOptionsPage : public OptionsPage {
  public:
-    GeneralOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 341, editor) {}
+    GeneralOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, kDialog, editor) {}
 
  private:
-    enum Item {
-        kColorModel = 1120,
-        kUnits = 1141,
-        kRadius = 1133,
-        kDefaultSetting = 1156,
-        kOptionSets = 1162,
-        kInterpolation = 1157,
-        kPreviewLight = 1164,
-        kScratchFolder = 1510,
-        kChooseScratchFolder = 1509,
-        kGammaLabel = 1306,
-        kGamma = 1127,
-        kGammaForHdr = 1580,
-        kGamma48 = 1128,
-        kQFactor = 1122,
-        kSoftMask = 1123,
-        kReopen = 1158,
-        kOpenLightTable = 1160,
-        kLaunchViewer = 1163,
-        kRealtime = 1161,
-        kKeepSetting = 1165,
-        kWelcomeLabel = 1313,
-        kWelcome = 1431,
-        kFrameColor = 1432,
-    };
     enum Text {
         kProgramDefaults = 555,
         kSaveSet = 560,

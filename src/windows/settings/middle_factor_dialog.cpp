@@ -1,5 +1,6 @@
 #include "windows/settings/middle_factor_dialog.h"
 
+#include "dialogs/middle_factors.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/options_block.h"
@@ -11,18 +12,17 @@
 #include "windows/kit/number_fields.h"
 
 namespace qm {
+using namespace dialogs::middle_factors;
 namespace {
 
 class MiddleFactorDialog : public DialogPanelBase {
  public:
-    explicit MiddleFactorDialog(HWND owner) : DialogPanelBase(owner, 223, true) {
-        RememberPlace(kPlace);
+    explicit MiddleFactorDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {
+        RememberPlace(DialogPlace::kMiddleFactors);
         m_takesUndoKey = true;
     }
 
  private:
-    static constexpr int kReset = 1167, kPlace = 6;
-
     // People see the whole factor in tenths; the setting holds how much it differs from the usual.
     static NumberField Factor(int edit, int slider, float GeneralSettings::*setting,
                               float usualFactor, double smallest, double largest) {

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "dialogs/options.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/scoped_value.h"
@@ -38,6 +39,7 @@
 #include "windows/settings/options_page.h"
 
 namespace qm {
+using namespace dialogs::options;
 namespace {
 
 constexpr FourCharCode kTabType = MakeFourCharCode("OTNo");
@@ -57,14 +59,13 @@ bool ChangesImageProfile(const GeneralSettings& a, const GeneralSettings& b) {
 
 class OptionsDialog : public DialogPanelBase, private OptionsEditor {
  public:
-    explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, 345, true) {
-        RememberPlace(kPlace);
+    explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {
+        RememberPlace(DialogPlace::kOptions);
         m_takesUndoKey = true;
     }
 
  private:
-    static constexpr int kTabs = 1200, kReset = 3, kApply = 4;
-    static constexpr int kPlace = 3;
+    static constexpr int kReset = 3, kApply = 4;
 
     // --- The window -------------------------------------------------------------------------
 
@@ -76,8 +77,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         constexpr int kFirstTabText = 2203;
         for (size_t i = 0; i < m_pages.size(); ++i) {
             m_pages[i]->OpenAsPage();
-            SendDlgItemMessage(m_window, kTabs, TCM_INSERTITEM, i,
-                               LoadString(kFirstTabText + static_cast<int>(i)).c_str());
+            AddTab(m_window, kTabs, LoadString(kFirstTabText + static_cast<int>(i)));
         }
         int16_t tab = 0;
         ReadResourceRecord(gPreferenceFile, kTabType, kTabId, tab);
@@ -90,8 +90,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         return false;  // the focus stays there
     }
 
-    bool OnNotify(int control, NMHDR* header) override {
-        if (control != kTabs || header->code != TCN_SELCHANGE) return false;
+    bool OnTabChosen(int, int) override {
         m_tabs.ShowCurrent();
         return true;
     }

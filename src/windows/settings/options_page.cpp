@@ -74,8 +74,8 @@ bool OptionsPage::OnCommand(int control, int notification) {
 }
 
 // The arrows beside a field change it as typing does.
-bool OptionsPage::OnNotify(int, NMHDR* header) {
-    if (header->code == UDN_DELTAPOS) SaveOptionsSnapshot();
+bool OptionsPage::OnArrows(int) {
+    SaveOptionsSnapshot();
     return false;
 }
 
@@ -86,10 +86,6 @@ bool OptionsPage::OnTimer(uintptr_t id) {
     m_editor.ShowPage(*this);
     if (isAway) FocusItemAndSelect(m_window, corrected);
     return true;
-}
-
-intptr_t OptionsPage::OnMessage(unsigned message, uintptr_t, intptr_t lParam) {
-    return HandleIconComboMessage(message, lParam);
 }
 
 std::string ChooseWritableFolder(HWND owner, int titleId, const std::string& current) {

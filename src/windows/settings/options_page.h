@@ -94,9 +94,8 @@ class OptionsPage : public DialogPanelBase {
  private:
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
-    bool OnNotify(int control, NMHDR* header) override;
+    bool OnArrows(int arrows) override;
     bool OnTimer(uintptr_t id) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
     bool Choose(const OptionChoice& choice);
 
     NumberFields m_numbers;

@@ -1,3 +1,4 @@
+#include "dialogs/special_options.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/options_block.h"
 #include "platform/resources.h"
@@ -6,24 +7,14 @@
 #include "windows/settings/options_page.h"
 
 namespace qm {
+using namespace dialogs::special_options;
 namespace {
 
 class SpecialOptionsPage : public OptionsPage {
  public:
-    SpecialOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, 344, editor) {}
+    SpecialOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, kDialog, editor) {}
 
  private:
-    enum Item {
-        kColorFilter = 1124,
-        kMonochrome = 1136,
-        kFinePreview = 1142,
-        kLimitGamma = 1127,
-        kAlbumFolder = 1394,
-        kChooseAlbumFolder = 1395,
-        kCacheSize = 1134,
-        kFitScreen = 1397,
-        kFullSize = 1398,
-    };
     enum Filter { kWhite = 0, kGreen = 2 };
     enum FullScreen { kFitScreenValue = 2, kFullSizeValue = 3 };
     static constexpr int kAlbumTitle = 27055;

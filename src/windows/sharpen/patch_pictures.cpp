@@ -155,18 +155,20 @@ void PatchPictures::FollowMouse(HWND item) {
     });
 }
 
-intptr_t PatchPictures::OnMessage(unsigned message) {
-    if (message == WM_PAINT) {
-        Draw();
-        return 0;
-    }
-    const POINT cursor = GetCursorPos();
-    const bool isOverAfter = IsPointInItem(m_window, m_afterItem, cursor);
-    if (!isOverAfter && !IsPointInItem(m_window, m_beforeItem, cursor)) return 0;
-    const bool isMoving = IsKeyDown(VK_SHIFT);
-    if (message == WM_SETCURSOR) return isMoving && SetCursorShape(kMoveCursor);
-    if (message != WM_LBUTTONDOWN) return 0;
-    if (isMoving) {
+bool PatchPictures::IsMouseOn(int item) const {
+    return IsPointInItem(m_window, item, GetCursorPos());
+}
+
+bool PatchPictures::OnSetCursor() const {
+    return (IsMouseOn(m_beforeItem) || IsMouseOn(m_afterItem)) && IsKeyDown(VK_SHIFT) &&
+           SetCursorShape(kMoveCursor);
+}
+
+bool PatchPictures::OnMouse(const MouseInput& mouse) {
+    const bool isOverAfter = IsMouseOn(m_afterItem);
+    if (!mouse.IsLeft(MouseInput::Press) || (!isOverAfter && !IsMouseOn(m_beforeItem)))
+        return false;
+    if (IsKeyDown(VK_SHIFT)) {
         FollowMouse(GetDlgItem(m_window, isOverAfter ? m_afterItem : m_beforeItem));
     } else if (isOverAfter && m_patch && GetSharpenMode(CurrentFrame()) != SharpenMode::Descreen) {
         constexpr int kPoll = 50;  // ms
@@ -174,7 +176,7 @@ intptr_t PatchPictures::OnMessage(unsigned message) {
         RepeatWhileHeld(kPoll, [] {});
         Render(true);
     }
-    return 1;
+    return true;
 }
 
 }  // namespace qm

@@ -5,6 +5,7 @@
 #include "engine/image/image_error.h"
 #include "engine/preview/sharpen_patch.h"
 #include "platform/window.h"
+#include "windows/kit/input.h"
 
 namespace qm {
 
@@ -30,11 +31,13 @@ class PatchPictures {
     // Shows the middle of the patch, pixel for pixel.
     void ResetZoom();
 
-    // Messages of the dialog that are about the pictures: drawing, moving them with Shift, and
-    // comparing, for which the second one loses its filter while the button is held.
-    intptr_t OnMessage(unsigned message);
+    // For the dialog's operations of these names. With Shift the mouse moves the pictures, else the
+    // second one loses its filter while the button is held.
+    bool OnSetCursor() const;
+    bool OnMouse(const MouseInput& mouse);
 
  private:
+    bool IsMouseOn(int item) const;
     void Render(bool filters);
     void DrawPicture(const PackedDib& picture, int item);
     void FollowMouse(HWND item);

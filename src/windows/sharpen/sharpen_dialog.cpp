@@ -6,6 +6,7 @@
 #include <initializer_list>
 #include <utility>
 
+#include "dialogs/sharpen.h"
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_defaults.h"
@@ -36,82 +37,8 @@
 #include "windows/sharpen/patch_pictures.h"
 
 namespace qm {
+using namespace dialogs::sharpen;
 namespace {
-
-enum Control {
-    kBefore = 1210,
-    kBeforeTitle = 1535,
-    kAfter = 1209,
-    kAfterTitle = 1536,
-    kZoomOut = 1415,
-    kZoomText = 1416,
-    kZoomIn = 1414,
-    kPickPatch = 1206,
-    kMonochrome = 1213,  // "detect screen" for descreening
-    kIntenseMoire = 1534,
-
-    kScreenGroup = 1500,
-    kScreenGuide = 1484,
-    kScreenTitle = 1501,
-    kScreenList = 1205,
-    kRuling = 1208,
-    kRulingUnit = 1490,
-    kAdaptationTitle = 1520,
-    kAdaptation = 1517,
-    kSensitivityTitle = 1521,
-    kSensitivity = 1522,
-    kRetainEdges = 1214,
-    kRetainText = 1215,
-
-    kGrainGroup = 1503,
-    kGrainFold = 1538,
-    kGrainPresetsTitle = 1504,
-    kGrainPresets = 1354,
-    kGrainIntensityTitle = 1505,
-    kGrainIntensitySlider = 1514,
-    kGrainIntensity = 1211,
-    kGrainThresholdTitle = 1506,
-    kGrainThresholdSlider = 1515,
-    kGrainThreshold = 1041,
-
-    kUseUsm = 1486,
-    kUsmGroup = 1491,
-    kUsmFold = 1537,
-    kIntensityTitle = 1492,
-    kIntensitySlider = 1509,
-    kIntensity = 1207,
-    kIntensityUnit = 1530,
-    kThresholdTitle = 1493,
-    kThresholdSlider = 1510,
-    kThreshold = 1037,
-    kThresholdUnit = 1529,
-    kOversharpenTitle = 1507,
-    kOversharpenSlider = 1516,
-    kOversharpen = 1042,
-    kOversharpenUnit = 1539,
-    kLimitTitle = 1494,
-    kLimitSlider = 1511,
-    kLimit = 1038,
-    kLimitUnit = 1531,
-    kLightContourTitle = 1495,
-    kLightContourSlider = 1512,
-    kLightContour = 1039,
-    kLightContourUnit = 1532,
-    kDarkContourTitle = 1496,
-    kDarkContourSlider = 1513,
-    kDarkContour = 1040,
-    kDarkContourUnit = 1533,
-    kSoftShadowsTitle = 1497,
-    kSoftShadows = 1203,
-    kMatrixTitle = 1498,
-    kMatrix = 1204,
-    kAutoTitle = 1502,
-    kAutoLevels = 1031,
-    kPresetsTitle = 1499,
-    kPresets = 1030,
-
-    kMovies = 1368,
-};
 
 enum Text {
     kErrorText = 100,
@@ -161,12 +88,9 @@ bool gShowsGrainValues = false;
 
 class SharpenDialog : public ToolDialog {
  public:
-    explicit SharpenDialog(HWND owner) : ToolDialog(owner, kDialog, kPlaceSlot) {}
+    explicit SharpenDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kSharpening) {}
 
  private:
-    static constexpr int kDialog = 1564;
-    static constexpr int kPlaceSlot = 10;
-
     // --- Opening and closing ----------------------------------------------------------------
 
     void InitTool() override {
@@ -676,8 +600,8 @@ class SharpenDialog : public ToolDialog {
         if (!isMoving) ToolDialog::UpdateToolPreview(false);
     }
 
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
-        if (!m_picksPatch || mouse.isRightButton || mouse.kind != PreviewMouse::Press) return false;
+    bool OnPreviewMouse(const MouseInput& mouse) override {
+        if (!m_picksPatch || mouse.isRightButton || mouse.kind != MouseInput::Press) return false;
         m_picksPatch = false;
         m_pictures.ResetZoom();
         SetItemText(m_window, kZoomText, "1x");
@@ -703,9 +627,9 @@ class SharpenDialog : public ToolDialog {
         return true;
     }
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
-        return m_pictures.OnMessage(message);
-    }
+    void OnPaint() override { m_pictures.Draw(); }
+    bool OnSetCursor(HWND) override { return m_pictures.OnSetCursor(); }
+    bool OnMouse(const MouseInput& mouse) override { return m_pictures.OnMouse(mouse); }
 
     static constexpr std::array kAutoLevelModes{
         SharpenMode::NoFilter,         SharpenMode::AutoSharpenLess2, SharpenMode::AutoSharpenLess1,

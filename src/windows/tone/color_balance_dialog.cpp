@@ -6,6 +6,7 @@
 #include <numbers>
 #include <utility>
 
+#include "dialogs/color_balance.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/math/hls_color.h"
 #include "engine/frames/frame_list.h"
@@ -24,6 +25,7 @@
 #include "windows/tone/tone_tool.h"
 
 namespace qm {
+using namespace dialogs::color_balance;
 namespace {
 
 // The circle on which a person chooses the colour that is added.
@@ -121,10 +123,10 @@ BalanceReach gReach;  // as it was used last; the ranges belong to the frame
 
 class ColorBalanceDialog : public ToneTool {
  public:
-    explicit ColorBalanceDialog(HWND owner) : ToneTool(owner, 1563, 7) {}
+    explicit ColorBalanceDialog(HWND owner)
+        : ToneTool(owner, kDialog, DialogPlace::kColorBalance) {}
 
  private:
-    enum Item { kStrength = 1080, kAllRanges = 1087, kCircle = 1172, kCurves = 1182 };
     static constexpr int kSliders[] = {1169, 1170, 1171};
     static constexpr int kArrows[3][2] = {{1221, 1112}, {1223, 1222}, {1225, 1224}};
     static constexpr int kColumns[] = {1081, 1082, 1083};
@@ -280,21 +282,21 @@ class ColorBalanceDialog : public ToneTool {
 
     // --- The mouse --------------------------------------------------------------------------
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
-        const POINT mouse = GetCursorPos();
-        const bool isOnCircle = IsPointInItem(m_window, kCircle, mouse);
-        const bool isOnStrength = IsPointInItem(m_window, kStrength, mouse);
-        if (message == WM_SETCURSOR && isOnCircle && IsInside(PlaceOfMouse()))
-            return SetCursorShape(kMoveCursor);
-        if (message != WM_LBUTTONDOWN || (!isOnCircle && !isOnStrength)) return 0;
+    bool OnSetCursor(HWND) override {
+        return IsMouseOn(kCircle) && IsInside(PlaceOfMouse()) && SetCursorShape(kMoveCursor);
+    }
+
+    bool OnMouse(const MouseInput& mouse) override {
+        if (!mouse.IsLeft(MouseInput::Press) || (!IsMouseOn(kCircle) && !IsMouseOn(kStrength)))
+            return false;
         TakeUndoPoint();
-        if (isOnStrength) {
+        if (IsMouseOn(kStrength)) {
             DragStrength();
         } else {
             IsInside(PlaceOfMouse()) ? DragOnCircle() : StepToMouse();
         }
         Changed();
-        return 1;
+        return true;
     }
 
     static bool IsInside(DoublePoint place) { return std::hypot(place.x, place.y) <= 1; }

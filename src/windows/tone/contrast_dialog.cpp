@@ -1,18 +1,19 @@
 #include "windows/tone/contrast_dialog.h"
 
+#include "dialogs/contrast.h"
 #include "engine/frames/frame_list.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
+using namespace dialogs::contrast;
 namespace {
 
 class ContrastDialog : public ToolDialog {
  public:
-    explicit ContrastDialog(HWND owner) : ToolDialog(owner, 516, 45) {}
+    explicit ContrastDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kContrast) {}
 
  private:
-    static constexpr int kSwitch = 1647;
     static constexpr int kSettings[] = {1649, 1212, 1651, 1214, 1653, 1215};
 
     void InitTool() override {

@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include "dialogs/expert.h"
+#include "dialogs/midkep.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/math/table_math.h"
@@ -23,6 +25,8 @@
 #include "windows/tone/tone_tool.h"
 
 namespace qm {
+using namespace dialogs::midkep;
+using namespace dialogs::expert;
 namespace {
 
 using Block = ToneChannelBlock;
@@ -87,10 +91,10 @@ class ExpertTool : public ToneTool {
 
 class ExpertDialog : public ExpertTool {
  public:
-    explicit ExpertDialog(HWND owner) : ExpertTool(owner, 175, 1) {}
+    explicit ExpertDialog(HWND owner)
+        : ExpertTool(owner, dialogs::expert::kDialog, DialogPlace::kExpert) {}
 
  private:
-    enum Item { kScheme = 1098, kCurves = 1099, kWedge = 1100, kExpand = 1101, kReport = 1110 };
     static constexpr Row kPointRows[kTonePoints] = {
         {{1056, 1049, 1042, 1035}, true}, {{1057, 1050, 1043, 1036}, true},
         {{1058, 1051, 1044, 1037}, true}, {{1059, 1052, 1045, 1038}, true},
@@ -227,8 +231,7 @@ class ExpertDialog : public ExpertTool {
         // One step for Ctrl+Z, though each field takes its number by itself.
         TakeUndoPoint();
         m_isOneStep = true;
-        const std::string typed = std::to_string(digit);
-        SendDlgItemMessage(m_window, focused, EM_REPLACESEL, 0, typed.c_str());
+        TypeText(GetFocus(), std::to_string(digit));
         for (const Row& row : kPointRows) copy(row);
         for (const ValueRow& row : kValueRows) copy(row.row);
         m_isOneStep = false;
@@ -256,10 +259,10 @@ class ExpertDialog : public ExpertTool {
 
 class MidKepDialog : public ExpertTool {
  public:
-    explicit MidKepDialog(HWND owner) : ExpertTool(owner, 60175, 31) {}
+    explicit MidKepDialog(HWND owner)
+        : ExpertTool(owner, dialogs::midkep::kDialog, DialogPlace::kMidKep) {}
 
  private:
-    enum Item { kScheme = 1098, kFirstLabel = 1454 };
     static constexpr int kPoints = 4;
     static constexpr Row kSources[kPoints] = {{{1102, 1103, 1104, 1105}},
                                               {{1111, 1112, 1113, 1114}},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/gradation.h"
 #include "engine/base/alerts.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
@@ -21,6 +22,7 @@
 #include "windows/tone/tone_tool.h"
 
 namespace qm {
+using namespace dialogs::gradation;
 namespace {
 
 using Block = ToneChannelBlock;
@@ -28,15 +30,9 @@ using Block = ToneChannelBlock;
 class GradationDialog : public ToneTool {
  public:
     GradationDialog(HWND owner, bool onlyMidtones)
-        : ToneTool(owner, 1565, 2), m_onlyMidtones(onlyMidtones) {}
+        : ToneTool(owner, kDialog, DialogPlace::kGradation), m_onlyMidtones(onlyMidtones) {}
 
  private:
-    enum Item {
-        kPresets = 1030,
-        kFirstPoint = 1041,
-        kCurves = 1107,
-        kMidtoneMode = 1115,
-    };
     static constexpr int kPoints = 7;
 
     // --- Values -----------------------------------------------------------------------------
@@ -112,7 +108,7 @@ class GradationDialog : public ToneTool {
             EnableItem(m_window, item, hasCurves);
         for (const int item : {1037, 1049})
             EnableItem(m_window, item, isLineArt || !m_onlyMidtones);
-        for (const int item : {1039, 1051, int{kPresets}}) EnableItem(m_window, item, !isLineArt);
+        for (const int item : {1039, 1051, kPresets}) EnableItem(m_window, item, !isLineArt);
     }
 
     void ShowValues() override {
@@ -222,13 +218,14 @@ class GradationDialog : public ToneTool {
     }
     static bool IsInnerPoint(int point) { return point > 0 && point < kPoints - 1; }
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
-        const bool isOverCurves = IsPointInItem(m_window, kCurves, GetCursorPos());
-        if (message == WM_SETCURSOR && isOverCurves && PointUnderMouse() >= 0)
-            return SetCursorShape(kMoveCursor);
-        if (message != WM_LBUTTONDOWN || !isOverCurves) return 0;
+    bool OnSetCursor(HWND) override {
+        return IsMouseOn(kCurves) && PointUnderMouse() >= 0 && SetCursorShape(kMoveCursor);
+    }
+
+    bool OnMouse(const MouseInput& mouse) override {
+        if (!mouse.IsLeft(MouseInput::Press) || !IsMouseOn(kCurves)) return false;
         const int point = PointUnderMouse();
-        if (point < 0) return 0;
+        if (point < 0) return false;
         const bool isInner = IsInnerPoint(point);
         if (isInner && IsKeyDown(VK_MENU)) {
             TogglePoint(point);
@@ -238,7 +235,7 @@ class GradationDialog : public ToneTool {
             TakeUndoPoint();
             DragPoint(point);
         }
-        return 1;
+        return true;
     }
 
     void TogglePoint(int point) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "dialogs/histogram.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"
@@ -24,6 +25,7 @@
 #include "windows/tone/tone_tool.h"
 
 namespace qm {
+using namespace dialogs::histogram;
 namespace {
 
 using Block = ToneChannelBlock;
@@ -43,26 +45,9 @@ int FindHelpVariant(int control) {
 
 class HistogramDialog : public ToneTool {
  public:
-    explicit HistogramDialog(HWND owner) : ToneTool(owner, kDialog, 4) {}
+    explicit HistogramDialog(HWND owner) : ToneTool(owner, kDialog, DialogPlace::kHistogram) {}
 
  private:
-    enum Item {
-        kModeButton = 1081,
-        kMidtoneMode = 1115,
-        kScaleButton = 1116,
-        kLeftLabel = 1124,
-        kRightLabel = 1125,
-        kHistogram = 1126,
-        kWedge = 1123,
-        kInputStrip = 1168,
-        kOutputStrip = 1169,
-        kCompressionStrip = 1170,
-        kZoomStrip = 1171,
-        kCastField = 1049,
-        kCastLine = 1313,
-        kCastSlider = 1050,
-    };
-    static constexpr int kDialog = 232;
     static constexpr int kColorControls[] = {kModeButton, 1538, kCastSlider, kCastField, 1539};
     static constexpr uintptr_t kCouplingTimer = 5003, kAltTimer = 5005;
     static constexpr unsigned kCouplingDelay = 2000, kAltInterval = 250;  // ms
@@ -303,26 +288,29 @@ class HistogramDialog : public ToneTool {
 
     // --- Dragging ---------------------------------------------------------------------------
 
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
-        if (message != WM_SETCURSOR && message != WM_LBUTTONDOWN) return 0;
-        const POINT mouse = GetCursorPos();
-        const bool isPress = message == WM_LBUTTONDOWN;
-        if (IsPointInItem(m_window, kZoomStrip, mouse)) {
-            if (isPress) DragZoomMark();
-            return isPress || SetCursorShape(IDC_SIZENS);
+    bool OnSetCursor(HWND) override {
+        if (IsMouseOn(kZoomStrip)) return SetCursorShape(IDC_SIZENS);
+        return FindDrag(GetCursorPos()) && SetCursorShape(IDC_SIZEWE);
+    }
+
+    bool OnMouse(const MouseInput& mouse) override {
+        if (!mouse.IsLeft(MouseInput::Press)) return false;
+        if (IsMouseOn(kZoomStrip)) {
+            DragZoomMark();
+            return true;
         }
-        const std::function<void(int)> drag = FindDrag(mouse);
-        if (!drag) return 0;
-        if (!isPress) return SetCursorShape(IDC_SIZEWE);
+        const POINT pressed = GetCursorPos();
+        const std::function<void(int)> drag = FindDrag(pressed);
+        if (!drag) return false;
         TakeUndoPoint();
         const auto end = FollowDrag(m_window, CursorInWindow(m_window), [&](POINT) {
-            const int distance = m_input.LevelsOf(GetCursorPos().x - mouse.x);
+            const int distance = m_input.LevelsOf(GetCursorPos().x - pressed.x);
             drag(ShowsRgbChannels() ? distance : -distance);
             ChangedInDrag();
         });
         if (!end) TakeBackChange();
         Changed();
-        return 1;
+        return true;
     }
 
     // What dragging the mark under the mouse by a number of levels does.

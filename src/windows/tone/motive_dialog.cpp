@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "dialogs/motive.h"
 #include "engine/base/alerts.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/session_stores.h"
@@ -15,11 +16,12 @@
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
+using namespace dialogs::motive;
 namespace {
 
 class MotiveDialog : public ToolDialog {
  public:
-    explicit MotiveDialog(HWND owner) : ToolDialog(owner, 1554, 25) {}
+    explicit MotiveDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kMotive) {}
 
     int Choose() {
         RunTool();
@@ -27,7 +29,6 @@ class MotiveDialog : public ToolDialog {
     }
 
  private:
-    enum Item { kMotives = 1422, kSave = 1428, kRemove = 1429 };
     struct Value {
         int check;
         int slider;
@@ -155,10 +156,6 @@ class MotiveDialog : public ToolDialog {
     bool CanClose(bool keepsChanges) override {
         if (keepsChanges) m_chosen = SelectedMotive();
         return true;
-    }
-
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        return HandleIconComboMessage(message, lParam);
     }
 
     MotivePreset m_preset;

@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "dialogs/pipette.h"
+#include "dialogs/pipettes.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/densitometer.h"
 #include "engine/session/measured_colors.h"
@@ -26,6 +28,7 @@
 #include "windows/kit/window_places.h"
 
 namespace qm {
+using namespace dialogs::pipette;
 namespace {
 
 constexpr int kPipettes = 4;
@@ -41,7 +44,7 @@ COLORREF ToColor(const ByteColor& color) { return RGB(color[0], color[1], color[
 class PipettePage : public DialogPanelBase {
  public:
     PipettePage(HWND owner, int pipette)
-        : DialogPanelBase(owner, 60156, false), m_pipette(pipette) {}
+        : DialogPanelBase(owner, kDialog, false), m_pipette(pipette) {}
 
     void Refresh() {
         m_showsReference = gToolDialogOpen;
@@ -58,7 +61,6 @@ class PipettePage : public DialogPanelBase {
     }
 
  private:
-    enum Item { kNumber = 1465, kSwatch = 1461, kGamutWarning = 1460 };
     struct Row {
         int label;
         int before;
@@ -154,8 +156,8 @@ class PipettePage : public DialogPanelBase {
         return true;
     }
 
-    bool OnInput(const MSG& message) override {
-        if (message.message != WM_RBUTTONUP) return false;
+    bool OnMouse(const MouseInput& mouse) override {
+        if (!mouse.isRightButton || mouse.kind != MouseInput::Release) return false;
         constexpr int kFirstName = 3017;
         const HMENU menu = CreatePopupMenu();
         for (int i = 0; i < kColorModels; ++i) {
@@ -163,8 +165,8 @@ class PipettePage : public DialogPanelBase {
             AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstModelCommand + i,
                        LoadString(kFirstName + i));
         }
-        const int chosen =
-            TrackPopupMenu(menu, TPM_RETURNCMD, message.pt.x, message.pt.y, m_window);
+        const POINT place = GetCursorPos();
+        const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.x, place.y, m_window);
         DestroyMenu(menu);
         if (chosen != 0) ChooseModel(static_cast<ColorModel>(chosen - kFirstModelCommand));
         return true;
@@ -176,12 +178,9 @@ class PipettePage : public DialogPanelBase {
         return true;
     }
 
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override {
-        const bool isNumber =
-            message == WM_CTLCOLORSTATIC && GetDlgCtrlID(HWND::FromParam(lParam)) == kNumber;
-        if (isNumber && SelectedPipette() == m_pipette)
-            SetTextColor(HDC::FromParam(static_cast<intptr_t>(wParam)), GetWarningColor());
-        return 0;
+    std::optional<COLORREF> TextColor(int text) override {
+        const bool isSelected = text == kNumber && SelectedPipette() == m_pipette;
+        return isSelected ? GetWarningColor() : std::optional<COLORREF>();
     }
 
     int m_pipette;
@@ -191,8 +190,8 @@ class PipettePage : public DialogPanelBase {
 
 class PipetteWindow : public DialogPanelBase, public SessionView {
  public:
-    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, 1556, false) {
-        RememberPlace(kPlace);
+    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, dialogs::pipettes::kDialog, false) {
+        RememberPlace(DialogPlace::kPipettes);
     }
     ~PipetteWindow() override { RemoveSessionWindow(this); }
 
@@ -220,8 +219,6 @@ class PipetteWindow : public DialogPanelBase, public SessionView {
     }
 
  private:
-    static constexpr int kPlace = 27;
-
     bool OnInitDialog() override {
         for (int i = 0; i < kPipettes; ++i) {
             m_pages[size_t(i)] = std::make_unique<PipettePage>(m_window, i);

@@ -90,11 +90,13 @@ class NegativeDialogTest : public testing::Test {
         ClientToScreen(window, &start);
         const POINT end{start.x + way.cx, start.y + way.cy};
         const test::Input press{start, {VK_LBUTTON}}, drag{end, {VK_LBUTTON}};
-        test::Script({press, press, press, press, drag, drag, drag, drag, {end, {}}});
+        // The cursor asks for some keys before the drag begins.
+        test::Script({press, press, press, press, press, press, drag, drag, drag, drag, {end, {}}});
         test::MoveCursor(start);
         POINT client = start;
         ScreenToClient(Page(item), &client);
-        SendMessage(Page(item), WM_LBUTTONDOWN, MK_LBUTTON, MakePointParam(client));
+        test::Press(Page(item), client);
+        test::Release(Page(item), client);
     }
 
     std::optional<test::PreviewWindow> m_preview;

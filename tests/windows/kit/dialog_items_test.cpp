@@ -9,6 +9,7 @@
 #include "windows/kit/control_places.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/free_places.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {

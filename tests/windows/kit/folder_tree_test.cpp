@@ -15,6 +15,7 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/folder_tree_pane.h"
+#include "windows/kit/icon_items.h"
 
 namespace qm {
 namespace {
@@ -106,13 +107,8 @@ class TreeDialog : public DialogPanelBase {
     bool OnScroll(int control, int code) override {
         return pane->HandleScrollMessage(code, GetDlgItem(m_window, control));
     }
-    intptr_t OnMessage(unsigned message, uintptr_t, intptr_t lParam) override {
-        if (message == WM_MEASUREITEM) {
-            return MeasureIconListItem(reinterpret_cast<MEASUREITEMSTRUCT*>(lParam));
-        }
-        return message == WM_DRAWITEM &&
-               DrawIconListItem(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam));
-    }
+    bool OnMeasureItem(MEASUREITEMSTRUCT& item) override { return MeasureIconListItem(&item); }
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override { return DrawIconListItem(item); }
 
     bool m_foldersOnly;
 };

@@ -62,7 +62,7 @@ class Tool : public ToolDialog {
     void UpdateToolPreview(bool isMoving) override {
         log.push_back((isMoving ? "moving " : "preview ") + std::to_string(Strength()));
     }
-    bool OnPreviewMouse(const PreviewMouse& mouse) override {
+    bool OnPreviewMouse(const MouseInput& mouse) override {
         constexpr const char* kKinds[] = {"press ", "double ", "move ", "release "};
         log.push_back(kKinds[mouse.kind] + std::to_string(mouse.point.x) + "," +
                       std::to_string(mouse.point.y));
@@ -225,10 +225,7 @@ class OwnSettings : public ToolDialog {
         Changed();
         return true;
     }
-    intptr_t OnToolMessage(unsigned message, uintptr_t, intptr_t) override {
-        painted += message == WM_PAINT;
-        return 0;
-    }
+    void OnPaint() override { ++painted; }
     void ResetValues() override { grey = 10; }
     void ResetAllValues() override { grey = 100; }
     bool CanClose(bool keepsChanges) override { return !keepsChanges || !storeFails; }

@@ -170,7 +170,8 @@ void DragMiddlePointUp(HWND dialog, const std::vector<int>& heldKeys) {
     test::MoveCursor(middle);
     POINT client = middle;
     ScreenToClient(dialog, &client);
-    SendMessage(dialog, WM_LBUTTONDOWN, MK_LBUTTON, MakePointParam(client));
+    test::Press(dialog, client);
+    test::Release(dialog, client);
 }
 
 TEST_F(ToneDialogs, UndoBringsBackTheCurveThatCtrlHasBent) {

@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/copy_groups_dialog.h"
 
+#include "dialogs/copy_settings.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
@@ -26,7 +27,8 @@ constexpr GroupBox kBoxes[] = {
 
 class CopyGroupsDialog : public DialogPanelBase {
  public:
-    explicit CopyGroupsDialog(HWND owner) : DialogPanelBase(owner, 356, true) {}
+    explicit CopyGroupsDialog(HWND owner)
+        : DialogPanelBase(owner, dialogs::copy_settings::kDialog, true) {}
 
     std::optional<EntryGroupChoice> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;

@@ -20,6 +20,7 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
+#include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/tone/pipette_window.h"
@@ -57,10 +58,9 @@ void AskToWriteBack() {
 void StartAutomaticWork(const JobEntry& entry) {
     const bool finds = entry.settings.findsFrame, adjusts = entry.settings.extras.adjusts;
     if (entry.kind != JobEntryKind::kDroppedFile || !HasPreview() || (!finds && !adjusts)) return;
-    PostMessage(GetMainWindow(), WM_COMMAND,
-                !finds    ? kAutoAdjustCommand
-                : adjusts ? kFindAndAdjustFramesOfJobCommand
-                          : kFindFramesOfJobCommand);
+    PostCommand(GetMainWindow(), !finds    ? kAutoAdjustCommand
+                                 : adjusts ? kFindAndAdjustFramesOfJobCommand
+                                           : kFindFramesOfJobCommand);
     if (finds) WritableGeneralSettings().autoFrameWithADF = 0;
     if (adjusts) WritableGeneralSettings().autoWithADF = 0;
 }

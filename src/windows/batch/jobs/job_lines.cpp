@@ -89,7 +89,7 @@ std::string DescribeResolution(const JobEntry& entry) {
 // A little smaller than the texts of the window.
 HFONT CreateLineFont(HWND list) {
     LOGFONT font;
-    GetLogFont(HFONT::FromParam(SendMessage(list, WM_GETFONT)), &font);
+    GetLogFont(GetWindowFont(list), &font);
     font.lfHeight = static_cast<int>(std::lround(font.lfHeight * 0.88));
     return CreateFontIndirect(font);
 }

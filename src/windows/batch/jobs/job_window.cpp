@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/jobs.h"
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
@@ -36,6 +37,7 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/name_prompt.h"
@@ -43,32 +45,13 @@
 #include "windows/kit/progress_window.h"
 
 namespace qm {
+using namespace dialogs::jobs;
 namespace {
 
-constexpr int kJobDialog = 1541;
-constexpr int kPlaceSlot = 17;
 constexpr int kStateTimer = 5011;
 constexpr unsigned kStateInterval = 250;  // ms
 constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
 
-enum Item {
-    kMenuButton = 1006,
-    kJobName = 1009,
-    kAddFrame = 1007,
-    kAddAllFrames = 1004,
-    kLightTable = 1253,
-    kDeleteEntries = 1249,
-    kEditEntry = 1252,
-    kCopySettings = 1281,
-    kSelectAll = 1402,
-    kEntries = 1250,
-    kOutputSettings = 1259,
-    kOutputFolder = 1260,
-    kNamePreview = 11001,
-    kFileType = 11002,
-    kStart = 1248,
-    kStop = 1011,
-};
 enum MenuEntry {
     kResetStatus = 3,
     kCloseJob = 40010,
@@ -113,7 +96,9 @@ bool IsOtherWorkRunning() { return !gIsRunning && GetProgressWindow(); }
 
 class JobWindow : public DialogPanelBase, private SessionView {
  public:
-    JobWindow() : DialogPanelBase(GetMainWindow(), kJobDialog, false) { RememberPlace(kPlaceSlot); }
+    JobWindow() : DialogPanelBase(GetMainWindow(), kDialog, false) {
+        RememberPlace(DialogPlace::kJobs);
+    }
 
     // All of it: entries, buttons, output.
     void Refresh();
@@ -127,8 +112,10 @@ class JobWindow : public DialogPanelBase, private SessionView {
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnInput(const MSG& message) override;
-    intptr_t OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) override;
+    bool OnKey(const KeyInput& key) override;
+    bool OnMeasureItem(MEASUREITEMSTRUCT& item) override;
+    bool OnDrawItem(const DRAWITEMSTRUCT& item) override;
+    bool OnContextMenu(HWND control) override;
     bool OnDestroy() override;
 
     void SettingsChanged() override { Refresh(); }  // units
@@ -163,8 +150,6 @@ class JobWindow : public DialogPanelBase, private SessionView {
     unsigned Drop(const qm::Drop& drop);
     void AddDropped();
 
-    static constexpr unsigned kAddDropped = WM_APP + 1;
-
     std::vector<std::string> m_jobs;  // while a menu is open
     DroppedContent m_dropped;
 };
@@ -196,11 +181,9 @@ bool JobWindow::OnDestroy() {
 }
 
 void JobWindow::FillList() {
-    const HWND list = GetDlgItem(m_window, kEntries);
-    const auto wanted = static_cast<intptr_t>(gJob ? gJob->entries.size() : 0);
-    while (SendMessage(list, LB_GETCOUNT) > wanted)
-        SendMessage(list, LB_DELETESTRING, static_cast<uintptr_t>(wanted));
-    while (SendMessage(list, LB_GETCOUNT) < wanted) SendMessage(list, LB_ADDSTRING, 0, "");
+    const auto wanted = static_cast<int>(gJob ? gJob->entries.size() : 0);
+    while (CountLines(m_window, kEntries) > wanted) RemoveLine(m_window, kEntries, wanted);
+    while (CountLines(m_window, kEntries) < wanted) AddLine(m_window, kEntries, "");
 }
 
 void JobWindow::Refresh() {
@@ -253,63 +236,56 @@ bool JobWindow::OnTimer(uintptr_t id) {
     return true;
 }
 
-intptr_t JobWindow::OnMessage(unsigned message, uintptr_t wParam, intptr_t lParam) {
-    if (message == kAddDropped) {
-        AddDropped();
-        return true;
-    }
-    if (message == WM_MEASUREITEM && wParam == kEntries) {
-        reinterpret_cast<MEASUREITEMSTRUCT*>(lParam)->itemHeight =
-            GetJobLineHeight(GetDlgItem(m_window, kEntries));
-        return true;
-    }
-    if (message == WM_DRAWITEM && wParam == kEntries) {
-        const auto& draw = *reinterpret_cast<const DRAWITEMSTRUCT*>(lParam);
-        const auto place = static_cast<size_t>(draw.itemID);
-        if (gJob && place < gJob->entries.size())
-            DrawJobListItem(draw, gJob->entries[place], GetEditedEntry() == place);
-        return true;
-    }
-    if (message == WM_CONTEXTMENU &&
-        HWND::FromParam(static_cast<intptr_t>(wParam)) == GetDlgItem(m_window, kEntries)) {
-        RunListMenu();
-        return true;
-    }
-    return 0;
+bool JobWindow::OnMeasureItem(MEASUREITEMSTRUCT& item) {
+    if (item.CtlID != kEntries) return DialogPanelBase::OnMeasureItem(item);
+    item.itemHeight = GetJobLineHeight(GetDlgItem(m_window, kEntries));
+    return true;
+}
+
+bool JobWindow::OnDrawItem(const DRAWITEMSTRUCT& item) {
+    if (item.CtlID != kEntries) return DialogPanelBase::OnDrawItem(item);
+    const auto place = static_cast<size_t>(item.itemID);
+    if (gJob && place < gJob->entries.size())
+        DrawJobListItem(item, gJob->entries[place], GetEditedEntry() == place);
+    return true;
+}
+
+bool JobWindow::OnContextMenu(HWND control) {
+    if (control != GetDlgItem(m_window, kEntries)) return false;
+    RunListMenu();
+    return true;
 }
 
 // --- Selection and entries ----------------------------------------------------------------------
 
 EntryChoice JobWindow::Selection() const {
-    std::vector<int> lines;
-    SendDlgItemMessage(m_window, kEntries, LB_GETSELITEMS, 0, &lines);
+    const std::vector<int> lines = SelectedLines(m_window, kEntries);
     return {lines.begin(), lines.end()};
 }
 
 void JobWindow::Select(const EntryChoice& entries) {
-    SendDlgItemMessage(m_window, kEntries, LB_SETSEL, false, intptr_t{-1});
-    for (const size_t entry : entries)
-        SendDlgItemMessage(m_window, kEntries, LB_SETSEL, true, static_cast<intptr_t>(entry));
+    SelectNoLine(m_window, kEntries);
+    for (const size_t entry : entries) AddToSelection(m_window, kEntries, static_cast<int>(entry));
 }
 
 void JobWindow::Add(bool all) {
     if (!IsIdle() || !CanAddFrames() || !AddFramesToJob(m_window, *gJob, all)) return;
     Refresh();
-    SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, gJob->entries.size() - 1);
+    ScrollToLine(m_window, kEntries, static_cast<int>(gJob->entries.size()) - 1);
 }
 
 unsigned JobWindow::Drop(const qm::Drop& drop) {
     if (gIsRunning || IsEditingJobEntry()) return DROPEFFECT_NONE;
     if (!gJob) gJob = MakeNewJob();
     m_dropped = TakeDropped(drop);
-    PostMessage(m_window, kAddDropped);
+    Tasks()->Post([this] { AddDropped(); });
     return DROPEFFECT_COPY;
 }
 
 void JobWindow::AddDropped() {
     if (!IsIdle() || !AddDroppedToJob(m_window, std::exchange(m_dropped, {}), *gJob)) return;
     Refresh();
-    SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, gJob->entries.size() - 1);
+    ScrollToLine(m_window, kEntries, static_cast<int>(gJob->entries.size()) - 1);
 }
 
 void JobWindow::DeleteSelectedEntries() {
@@ -384,9 +360,8 @@ void JobWindow::EditSelected() {
     // Entries are edited in the main window, in whose place the light table may stand. The edit
     // begins when the main window has come back with its own picture.
     if (!IsWindowVisible(GetMainWindow())) {
-        if (!IsHostLightTableLauncher())
-            SendMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
-        if (IsWindowVisible(GetMainWindow())) PostMessage(m_window, WM_COMMAND, kEditEntry);
+        if (!IsHostLightTableLauncher()) SendCommand(GetMainWindow(), kLightTableCommand);
+        if (IsWindowVisible(GetMainWindow())) PostCommand(m_window, kEditEntry);
         return;
     }
     StartEditingEntry(chosen.front());
@@ -424,7 +399,7 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
         const MainWindowRest rest;
         const auto show = [&](size_t entry) {
             // With the last results above it.
-            SendDlgItemMessage(m_window, kEntries, LB_SETTOPINDEX, std::max<size_t>(entry, 2) - 2);
+            ScrollToLine(m_window, kEntries, static_cast<int>(std::max<size_t>(entry, 2)) - 2);
             RedrawLines();
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
@@ -630,7 +605,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             Add(control == kAddAllFrames);
             return true;
         case kLightTable:
-            PostMessage(GetMainWindow(), WM_COMMAND, kLightTableCommand);
+            PostCommand(GetMainWindow(), kLightTableCommand);
             return true;
         case kDeleteEntries:
             DeleteSelectedEntries();
@@ -643,7 +618,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             return true;
         case kSelectAll:
         case kSelectAllCommand:
-            if (HasJob()) SendDlgItemMessage(m_window, kEntries, LB_SETSEL, true, intptr_t{-1});
+            if (HasJob()) SelectAllLines(m_window, kEntries);
             ShowButtons();
             return true;
         case kOutputSettings:
@@ -678,14 +653,14 @@ bool JobWindow::OnCommand(int control, int notification) {
     }
 }
 
-bool JobWindow::OnInput(const MSG& message) {
-    if (message.message != WM_KEYDOWN || !(message.keys & MK_CONTROL)) {
-        const bool deletes = message.message == WM_KEYDOWN && message.wParam == VK_DELETE;
-        if (deletes) DeleteSelectedEntries();
+bool JobWindow::OnKey(const KeyInput& key) {
+    if (!key.isPressed || key.keys & MK_ALT) return false;
+    if (!(key.keys & MK_CONTROL)) {
+        if (key.key == VK_DELETE) DeleteSelectedEntries();
         // Escape mustn't close a window that stays open beside the others.
-        return deletes || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+        return key.key == VK_DELETE || key.key == VK_ESCAPE;
     }
-    switch (message.wParam) {
+    switch (key.key) {
         case 'N':
             RunMenuCommand(kNewJob);
             return true;

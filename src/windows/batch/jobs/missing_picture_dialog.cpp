@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/missing_picture_dialog.h"
 
+#include "dialogs/missing_picture.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
@@ -9,12 +10,13 @@
 #include "windows/kit/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::missing_picture;
 namespace {
 
 class MissingPictureDialog : public DialogPanelBase {
  public:
     MissingPictureDialog(HWND owner, std::string path)
-        : DialogPanelBase(owner, 431, true), m_path(std::move(path)) {}
+        : DialogPanelBase(owner, kDialog, true), m_path(std::move(path)) {}
 
     MissingPicture Ask() {
         Run();
@@ -22,17 +24,6 @@ class MissingPictureDialog : public DialogPanelBase {
     }
 
  private:
-    enum Item {
-        kMessage = 1448,
-        kOldFolder = 1445,
-        kNewFolder = 1446,
-        kExplanation = 1447,
-        kChange = 1009,
-        kChangeAll = 1443,
-        kSearch = 1444,
-        kDrop = 1441,
-        kDropAll = 1442,
-    };
     static constexpr int kNotFound = 62410, kLocateFile = 1628, kWarningCaption = 500,
                          kPathTooLong = 60330;  // texts
 

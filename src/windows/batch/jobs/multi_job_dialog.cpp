@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/multi_job.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
 #include "engine/batch/jobs/job.h"
@@ -21,43 +22,34 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/input.h"
+#include "windows/kit/list_boxes.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/progress_window.h"
 
 namespace qm {
+using namespace dialogs::multi_job;
 namespace {
 
-constexpr int kPlaceSlot = 29;
 constexpr int kWarningCaption = 500, kSameFiles = 151, kCannotSave = 62411,
               kCannotOpen = 62412;  // texts
 
 class MultiJobDialog : public DialogPanelBase {
  public:
-    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, 1558, true) {
-        RememberPlace(kPlaceSlot);
+    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {
+        RememberPlace(DialogPlace::kMultiJob);
     }
 
  private:
-    enum Item { kJobs = 1466, kStart = 1467, kReset = 1468, kStop = 1469 };
-
     bool OnInitDialog() override {
         LetMouseThroughProgress(m_window);
-        for (const std::string& name : ScanJobsFolder())
-            SendDlgItemMessage(m_window, kJobs, LB_ADDSTRING, 0, name.c_str());
+        for (const std::string& name : ScanJobsFolder()) AddLine(m_window, kJobs, name);
         ShowButtons();
         return true;
     }
 
-    std::vector<int> Selection() const {
-        std::vector<int> lines;
-        SendDlgItemMessage(m_window, kJobs, LB_GETSELITEMS, 0, &lines);
-        return lines;
-    }
-    std::string NameOf(int line) const {
-        std::string name;
-        SendDlgItemMessage(m_window, kJobs, LB_GETTEXT, static_cast<uintptr_t>(line), &name);
-        return name;
-    }
+    std::vector<int> Selection() const { return SelectedLines(m_window, kJobs); }
+    std::string NameOf(int line) const { return GetLineText(m_window, kJobs, line); }
     void ShowButtons() {
         EnableItem(m_window, kStart, !m_isRunning && !Selection().empty());
         EnableItem(m_window, kStop, m_isRunning);
@@ -136,12 +128,10 @@ class MultiJobDialog : public DialogPanelBase {
         const std::vector<Job> jobs = CheckJobs(names);
         SetHelpLine("");
         for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i]); ++i) {
-            SendDlgItemMessage(m_window, kJobs, LB_SETSEL, false, intptr_t{lines[i]});
+            RemoveFromSelection(m_window, kJobs, lines[i]);
             UpdateWindow(m_window);
             // Stop may have been pressed between two jobs.
-            TakeMessages([this](const MSG& message) {
-                return GetTopWindow(message.hwnd) == m_window ? Take::Dispatch : Take::Keep;
-            });
+            LetWindowAnswer(m_window);
         }
     }
 
@@ -162,7 +152,7 @@ class MultiJobDialog : public DialogPanelBase {
                 ShowButtons();
                 return true;
             case kSelectAllCommand:
-                SendDlgItemMessage(m_window, kJobs, LB_SETSEL, true, intptr_t{-1});
+                SelectAllLines(m_window, kJobs);
                 ShowButtons();
                 return true;
             case kStart:

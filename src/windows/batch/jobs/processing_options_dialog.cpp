@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/processing_options_dialog.h"
 
+#include "dialogs/processing_options.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
@@ -15,12 +16,13 @@
 #include "windows/tone/motive_dialog.h"
 
 namespace qm {
+using namespace dialogs::processing_options;
 namespace {
 
 class ProcessingOptionsDialog : public DialogPanelBase {
  public:
     ProcessingOptionsDialog(HWND owner, AddedKind kind)
-        : DialogPanelBase(owner, 357, true), m_kind(kind) {}
+        : DialogPanelBase(owner, kDialog, true), m_kind(kind) {}
 
     std::optional<ProcessingOptions> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;
@@ -28,15 +30,6 @@ class ProcessingOptionsDialog : public DialogPanelBase {
     }
 
  private:
-    enum Item {
-        kSettings = 1285,
-        kAdjusts = 1291,
-        kMotive = 1045,
-        kKeepsResolution = 1352,
-        kFindsFrame = 1356,
-        kIsNegative = 1357,
-        kNotice = 1358,
-    };
     static constexpr int kCurrentFrame = 741, kDefaults = 555, kWorkStaysBehind = 62490,
                          kAddAllFrames = 62432;  // texts
 

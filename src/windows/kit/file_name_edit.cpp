@@ -1,4 +1,4 @@
-#include "windows/batch/file_name_edit.h"
+#include "windows/kit/file_name_edit.h"
 
 #include "engine/batch/file_name_template.h"
 #include "platform/services.h"
