@@ -69,7 +69,6 @@ class HistogramDialog : public ToneTool {
             LayoutTable places = CollectControls();
             for (const int item : kColorControls) places.MarkHidden(item);
             places.PullUp(kCastField);
-            places.Collapse(kCastLine);
             FitToPlaces(places);
         }
         for (const MarkStrip& strip : {m_input, m_output, m_compression}) strip.Align();

@@ -135,9 +135,9 @@ TEST(DialogPlaces, LieOnScreensThatExist) {
     // Where nobody knows where windows stand, the places of another desktop stay.
     const WINDOWPOS moved{.x = 1, .y = 2};
     test::HideWindowPlaces(true);
-    RememberDialogPlace(3, moved);
+    RememberDialogPlace(DialogPlace::kOptions, moved);
     test::HideWindowPlaces(false);
-    RememberDialogPlace(4, moved);
+    RememberDialogPlace(DialogPlace::kHistogram, moved);
     EXPECT_EQ(gDialogPositions[4], (POINT{1, 2}));
     ASSERT_TRUE(SaveDialogPositions(gPreferenceFile));
     LoadDialogPositions();

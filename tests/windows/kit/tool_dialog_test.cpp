@@ -38,7 +38,7 @@ dialog 90111 "Tool"
 // Edits one setting of the frame, 10 to 90 percent.
 class Tool : public ToolDialog {
  public:
-    explicit Tool(HWND owner) : ToolDialog(owner, 90111, 9) {}
+    explicit Tool(HWND owner) : ToolDialog(owner, 90111, static_cast<DialogPlace>(9)) {}
     std::vector<std::string> log;
     bool usesMouse = true;
 
@@ -211,7 +211,7 @@ TEST_F(ToolDialogTest, StandsWhereItStoodLastTime) {
 // A tool that changes something outside the frame, refuses to close, and paints.
 class OwnSettings : public ToolDialog {
  public:
-    explicit OwnSettings(HWND owner) : ToolDialog(owner, 90111, 9) {}
+    explicit OwnSettings(HWND owner) : ToolDialog(owner, 90111, static_cast<DialogPlace>(9)) {}
     int grey = 1;
     bool storeFails = true;
     int painted = 0;
@@ -295,7 +295,7 @@ TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
         }
     };
     CurrentFrame().contrastShadowWidth = 20;
-    Pushing tool(m_main, 90111, 9);
+    Pushing tool(m_main, 90111, static_cast<DialogPlace>(9));
     Run(tool, [](HWND dialog) {
         const HWND edit = GetDlgItem(dialog, 1201);
         FocusItemAndSelect(dialog, 1201);
