@@ -56,6 +56,22 @@ AlertSink* InstallAlertSink(AlertSink* sink) {
 
 void SuppressAlerts(bool suppress) { gSuppressCount += suppress ? 1 : -1; }
 
+void ShowError(const std::string& text, uintptr_t owner) {
+    Show({.caption = TextOf(kErrorTitle), .text = text, .owner = owner}, false);
+}
+void ShowError(int textId, uintptr_t owner) { ShowError(TextOf(textId), owner); }
+
+void ShowWarning(const std::string& text, uintptr_t owner) {
+    Show({.caption = TextOf(kWarningTitle), .text = text, .owner = owner}, false);
+}
+void ShowWarning(int textId, uintptr_t owner) { ShowWarning(TextOf(textId), owner); }
+
+bool Confirm(const std::string& text, uintptr_t owner) {
+    return Show({.caption = TextOf(kWarningTitle), .text = text, .owner = owner}, true) ==
+           kAlertYes;
+}
+bool Confirm(int textId, uintptr_t owner) { return Confirm(TextOf(textId), owner); }
+
 int ShowAlert(int captionId, int textId, bool yesNo, uintptr_t owner) {
     AlertRequest request{.caption = TextOf(captionId), .text = TextOf(textId)};
     request.owner = owner;

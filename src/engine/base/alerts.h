@@ -61,7 +61,19 @@ class NoAlerts {
     NoAlerts& operator=(const NoAlerts&) = delete;
 };
 
-// Caption and text are numbers of texts; 0 is an empty text.
+// Titles of alerts, which are texts.
+constexpr int kErrorTitle = 100, kWarningTitle = 500, kNoteTitle = 550;
+
+// Texts are given by their numbers, or as they are. The owner is a window, as in `AlertRequest`.
+void ShowError(int textId, uintptr_t owner = 0);
+void ShowError(const std::string& text, uintptr_t owner = 0);
+void ShowWarning(int textId, uintptr_t owner = 0);
+void ShowWarning(const std::string& text, uintptr_t owner = 0);
+// A warning that asks whether to go on. True for "Yes".
+bool Confirm(int textId, uintptr_t owner = 0);
+bool Confirm(const std::string& text, uintptr_t owner = 0);
+
+// With any title. Caption and text are numbers of texts; 0 is an empty text.
 int ShowAlert(int captionId, int textId, bool yesNo = false, uintptr_t owner = 0);
 int ShowAlertWithText(int captionId, const std::string& text, bool yesNo = false);
 // The four texts are joined without separators.

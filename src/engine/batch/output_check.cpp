@@ -22,8 +22,6 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorCaption = 100;  // texts
-constexpr int kWarningCaption = 500;
 constexpr int kReplacesSource = 148;
 constexpr int kReplacesFile = 187;
 constexpr int kReplacesSeveral = 188;
@@ -65,7 +63,7 @@ bool CheckOutputBeforeBatch() {
             MoveFrameToFront(gFrameList, index);
             TheSessionView().FrameListChanged();
         });
-        ShowAlert(kErrorCaption, kImageTooLarge);
+        ShowError(kImageTooLarge);
         return false;
     }
     if (!place) return true;
@@ -83,7 +81,7 @@ bool CheckOutputBeforeBatch() {
         check(path);
     }
     if (replacesSource) {
-        ShowAlert(kWarningCaption, kReplacesSource);
+        ShowWarning(kReplacesSource);
         return false;
     }
     const bool isOneFile = !gGeneralSettings.saveFileBatch && !hasPlates;

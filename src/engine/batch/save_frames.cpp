@@ -27,7 +27,6 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorCaption = 100;  // texts
 constexpr int kStartFailed = 176;
 constexpr int kTypeNotAvailable = 60301;
 constexpr int kNoPlaceChosen = 60302;
@@ -165,7 +164,7 @@ SaveSummary SaveImage() {
     const std::optional<std::string> place = ReadOutputLocation();
     if (!place) {
         summary.failures = 1;
-        ShowAlert(kErrorCaption, kNoPlaceChosen);
+        ShowError(kNoPlaceChosen);
         return summary;
     }
     // Windows may change the list while the progress shows.
@@ -195,7 +194,7 @@ SaveSummary SaveImage() {
     if (!summary.paths.empty()) TheSessionView().PicturesSaved(summary.paths);
     const bool hasCounted = !gGeneralSettings.saveFileBatch && !CurrentFrame().hasOwnName;
     if (!summary.IsComplete() && hasCounted) TakeBackUnnamedSave();
-    if (!problems.empty()) ShowAlertWithText(kErrorCaption, JoinProblems(problems));
+    if (!problems.empty()) ShowError(JoinProblems(problems));
 
     ResetBatchCounter();
     if (gGeneralSettings.saveFileBatch) {

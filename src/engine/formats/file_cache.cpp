@@ -30,7 +30,7 @@ bool FitsCameraProfile(const std::string& copy, const std::string& sourcePath) {
     return (header[9] != 0) == IsConvertedWithCameraProfile(sourcePath);
 }
 
-bool IsDeletionConfirmed() { return ShowAlert(500, 7039, true) == kAlertYes; }
+bool IsDeletionConfirmed() { return Confirm(7039); }
 
 struct CachedFile {
     std::string path;

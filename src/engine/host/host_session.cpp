@@ -41,7 +41,6 @@ namespace {
 constexpr FourCharCode kSourceType = MakeFourCharCode("SCAN");
 constexpr int32_t kSourceId = 128;
 
-constexpr int kErrorCaption = 100;  // texts
 constexpr int kStartFailed = 176;
 constexpr int kSessionNotSaved = 60303, kQuitAnyway = 63200;
 
@@ -117,7 +116,7 @@ bool SelectImageSource() {
 
 void ReportFailure(const std::string& problem) {
     GetErrorLog().WriteErrorLog("Host session failed: " + problem);
-    ShowAlertWithText(kErrorCaption, problem);
+    ShowError(problem);
 }
 
 bool StoreSession() {
@@ -398,7 +397,7 @@ bool SaveSession() {
 bool SaveSessionBeforeExit() {
     if (StoreSession()) return true;
     const std::string question = LoadString(kSessionNotSaved) + "\n\n" + LoadString(kQuitAnyway);
-    gSession.isGivenUp = ShowAlertWithText(kErrorCaption, question, true) == kAlertYes;
+    gSession.isGivenUp = ShowAlertWithText(kErrorTitle, question, true) == kAlertYes;
     return gSession.isGivenUp;
 }
 

@@ -50,7 +50,7 @@ constexpr int32_t kGreyId = 0;
 // The document that `gGeneralSettings` come from, and one that is there but couldn't be read.
 std::string gReadDocument, gUnreadDocument;
 
-constexpr int kErrorCaption = 100, kNotReadable = 60305;  // texts
+constexpr int kNotReadable = 60305;  // texts
 
 constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
 
@@ -171,7 +171,7 @@ void ReadDocument(GeneralSettings& settings) {
         if (isKnown) {
             settings = gGeneralSettings;
         } else if (std::exchange(gUnreadDocument, path) != path) {
-            ShowAlert(kErrorCaption, kNotReadable);
+            ShowError(kNotReadable);
         }
         return;
     }

@@ -17,7 +17,7 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorCaption = 100, kStoreInUse = 219, kCannotBeSaved = 60303;  // texts
+constexpr int kStoreInUse = 219, kCannotBeSaved = 60303;  // texts
 constexpr int kDamaged = 60304, kCannotBeRead = 60306;
 
 std::map<std::string, ResourceFile> gCopies;  // by path
@@ -44,13 +44,13 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
     // A network disk may answer only the second time.
     if (folder && (file.Open(path) || file.Open(path))) {
         if (!file.IsSound() && gTold.insert(kDamaged).second)
-            ShowAlertWithText(kErrorCaption, LoadString(kDamaged) + "\n" + path);
+            ShowError(LoadString(kDamaged) + "\n" + path);
         return true;
     }
     const int obstacle = FindObstacle(path);
     file.OpenCopy(path);
     gCopies[path] = file;
-    if (gTold.insert(obstacle).second) ShowAlert(kErrorCaption, obstacle);
+    if (gTold.insert(obstacle).second) ShowError(obstacle);
     return false;
 }
 

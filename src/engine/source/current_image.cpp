@@ -34,8 +34,6 @@ namespace {
 
 void (*gImageLeavingAction)() = nullptr;
 
-constexpr int kErrorCaption = 100;  // text
-
 constexpr uint32_t kMissingResolution = 72;
 constexpr uint32_t kHighestResolution = std::numeric_limits<int16_t>::max();  // of frames
 
@@ -192,7 +190,7 @@ bool IsCurrentImageChanged() {
 
 void ShowImageError(const std::string& path, ImageError error) {
     if (error == kReadFailed) return;  // the person has stopped it
-    ShowAlertWithText(kErrorCaption, GetImageErrorText(path, error));
+    ShowError(GetImageErrorText(path, error));
 }
 
 bool CheckImageFile(const std::string& path) {

@@ -150,12 +150,12 @@ std::string RunGadget(const std::string& path, std::chrono::milliseconds patienc
 }
 
 SupportLog::SupportLog(const std::string& folder) {
-    constexpr int kError = 100, kNoLog = 5000;  // texts
+    constexpr int kNoLog = 5000;  // texts
     const std::string path = folder + "QM_LogFile.txt";
     if (!folder.empty()) m_file = OpenFileExclusively(path, FileAccess::CreateEmpty);
     const bool isInUse = !m_file && !folder.empty() && access(path.c_str(), W_OK) == 0;
     static bool isTold = false;
-    if (!m_file && !isInUse && !std::exchange(isTold, true)) ShowAlert(kError, kNoLog);
+    if (!m_file && !isInUse && !std::exchange(isTold, true)) ShowError(kNoLog);
 }
 
 void SupportLog::Write(const std::string& text) const {

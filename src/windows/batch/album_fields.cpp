@@ -10,7 +10,7 @@ namespace qm {
 namespace {
 
 // Texts.
-constexpr int kWarning = 500, kEnterName = 7034, kNameTaken = 7035;
+constexpr int kEnterName = 7034, kNameTaken = 7035;
 constexpr int kBadName = 61902, kNotCreated = 62604;
 
 }  // namespace
@@ -26,13 +26,13 @@ std::optional<std::string> CreateNewAlbum(HWND owner) {
                 SetCurrentAlbumName(name);
                 return name;
             case AlbumNameResult::kNameTaken:
-                ShowAlert(kWarning, kNameTaken);
+                ShowWarning(kNameTaken);
                 break;
             case AlbumNameResult::kBadName:
-                ShowAlert(kWarning, kBadName);
+                ShowWarning(kBadName);
                 break;
             case AlbumNameResult::kFailed:
-                ShowAlert(kWarning, kNotCreated);
+                ShowWarning(kNotCreated);
                 return std::nullopt;
         }
     }

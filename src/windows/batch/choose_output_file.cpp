@@ -29,7 +29,7 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kPathTooLong = 60330;  // texts
+constexpr int kPathTooLong = 60330;  // texts
 constexpr int kSaveToAlbum = 62605, kNewAlbum = 7206;
 
 std::string StartFolder() {
@@ -159,7 +159,7 @@ bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
                                                             : ChooseSingleFile(owner, types, type);
     if (path.empty()) return false;
     if (!WriteOutputLocation(path)) {
-        ShowAlert(kWarningCaption, kPathTooLong);
+        ShowWarning(kPathTooLong);
         return false;
     }
     RememberName(path);

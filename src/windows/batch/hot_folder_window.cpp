@@ -39,6 +39,7 @@
 #include "windows/kit/main_window_rest.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/splash.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/kit/window_tasks.h"
 
@@ -46,12 +47,10 @@ namespace qm {
 using namespace dialogs::hot_folders;
 namespace {
 
-constexpr int kServerTimer = 5026;
 constexpr unsigned kServerInterval = 500;  // ms
 
 enum Text {
     kNegative = 51,
-    kWarning = 500,
     kNoFolder = 62401,
     kOfFolder = 62405,
     kWaiting = 62406,
@@ -333,14 +332,14 @@ void HotFolderWindow::ShowResults() {
 
 bool HotFolderWindow::Save() {
     if (SaveHotFolders(m_folders)) return true;
-    ShowAlert(kWarning, kNotSaved);
+    ShowWarning(kNotSaved);
     return false;
 }
 
 void HotFolderWindow::Start() {
     if (m_server || !Save()) return;
     if (std::ranges::none_of(m_folders, [](const auto& folder) { return folder.isActive; })) {
-        ShowAlert(kWarning, kNoneActive);
+        ShowWarning(kNoneActive);
         return;
     }
     if (const auto problem = FindHotFolderProblem(m_folders)) {
@@ -349,7 +348,7 @@ void HotFolderWindow::Start() {
         std::string text = FillText(LoadString(kOfFolder), {m_folders[problem->folder].name});
         text += "\n" + LoadString(problem->text);
         if (!problem->name.empty()) text += "\n" + problem->name;
-        ShowAlertWithText(kWarning, text);
+        ShowWarning(text);
         return;
     }
     m_server.emplace(m_folders);
@@ -517,8 +516,6 @@ class HiddenHotFolderWindow : public HotFolderWindow {
     }
 
  private:
-    static constexpr uintptr_t kDialogTimer = 5027;
-
     static void Post(void (HiddenHotFolderWindow::*act)()) {
         PostRequest([act] { (gHidden->*act)(); });
     }
@@ -629,7 +626,7 @@ class HiddenHotFolderWindow : public HotFolderWindow {
 void RunHotFolderWindow(HWND owner, const HotFolderDialog* dialog) {
     const auto folders = LoadHotFolders();
     if (!folders) {
-        ShowAlert(kWarning, kListUnreadable);
+        ShowWarning(kListUnreadable);
         return;
     }
     if (dialog) {

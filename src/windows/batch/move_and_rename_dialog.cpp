@@ -29,7 +29,7 @@ namespace {
 // Texts.
 constexpr int kMoveTitle = 761, kCopyTitle = 762, kRenameTitle = 760;
 constexpr int kShowPreview = 786, kShowOriginal = 787, kOk = 260, kFolderTitle = 1606;
-constexpr int kWarning = 500, kNotDone = 62600;
+constexpr int kNotDone = 62600;
 
 // What the controls say about the new names.
 struct NameChoices {
@@ -443,7 +443,7 @@ MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task) {
             });
     }
     if (!result.failed.empty()) {
-        ShowAlertWithText(kWarning, TextWithFileNames(kNotDone, result.failed));
+        ShowWarning(TextWithFileNames(kNotDone, result.failed));
     }
     return result;
 }

@@ -23,15 +23,15 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/file_name_edit.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 using namespace dialogs::output_settings;
 namespace {
 
-constexpr int kCorrectionTimer = 5021;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
-constexpr int kWarningCaption = 500, kInvalidName = 247, kFolderTitle = 1606;  // texts
+constexpr int kInvalidName = 247, kFolderTitle = 1606;  // texts
 
 class OutputSettingsDialog : public DialogPanelBase {
  public:
@@ -274,7 +274,7 @@ void OutputSettingsDialog::Accept() {
     const bool isUsable = !m_options.name.empty() && IsPlainFileName(name + Extension()) &&
                           RemoveRefusedCharacters(name) == name;
     if (!isUsable) {
-        ShowAlert(kWarningCaption, kInvalidName);
+        ShowWarning(kInvalidName);
         m_options.name = RepairNamingRows(m_rows, m_options.counterOffset);
     }
     const auto album = m_albums.IsOn() ? GetFolderOfAlbum(m_albums.Album()) : std::nullopt;

@@ -29,13 +29,13 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
 using namespace dialogs::it8_calibration;
 namespace {
 
-constexpr int kErrorCaption = 100, kWarningCaption = 500, kNoteCaption = 550;  // texts
 constexpr int kOnlyPositive = 159, kDevelopedPicture = 61413;
 constexpr int kFindingTarget = 289, kSuccess = 290, kChooseReference = 430;
 constexpr int kCheckGrid = 1701, kNoReferenceData = 1703, kMeasuring = 1706, kNotUsable = 1707;
@@ -56,8 +56,6 @@ class It8CalibrationDialog : public ToolDialog {
     bool IsCalibrated() const { return m_isCalibrated; }
 
  private:
-    static constexpr uintptr_t kStepTimer = 5012;
-
     void InitTool() override {
         SetItemText(m_window, kIsCamera, LoadString(kCameraTarget));
         ShowItemUnlessOffscreen(m_window, kIsCamera, gCurrentImage.isDeep);
@@ -138,7 +136,7 @@ class It8CalibrationDialog : public ToolDialog {
         SetOverlayTool({[this](HDC dc) { m_grid.Draw(dc); }, true});
     }
 
-    static bool Ask(int textId) { return ShowAlert(kWarningCaption, textId, true) == kAlertYes; }
+    static bool Ask(int textId) { return Confirm(textId); }
 
     void Calibrate() {
         EnableItem(m_window, kStart, false);
@@ -169,7 +167,7 @@ class It8CalibrationDialog : public ToolDialog {
             CalibrationProblem problem;
             model = CalibrateDevice(m_grid.Quad(), *reference, m_grid.layout.isCameraTarget, Ask,
                                     problem);
-            if (problem.textId != 0) ShowAlert(kErrorCaption, problem.textId);
+            if (problem.textId != 0) ShowError(problem.textId);
         }
         RedrawGrid();  // where it lies on the whole picture again
         if (!model) return kNotUsable;
@@ -282,17 +280,17 @@ class HiddenWindows {
 
 bool RunIt8CalibrationDialog(HWND owner) {
     if (gGeneralSettings.internalNegative) {
-        ShowAlert(kErrorCaption, kOnlyPositive);
+        ShowError(kOnlyPositive);
         return false;
     }
     // Their development goes by the camera's own colours, and asks no input profile.
     if (gCurrentImage.isRawCameraKnown) {
-        ShowAlert(kNoteCaption, kDevelopedPicture);
+        ShowAlert(kNoteTitle, kDevelopedPicture);
         return false;
     }
     // Without a working space nothing can be matched.
     while (gGeneralSettings.cmsProfileInternal[0] == 0 &&
-           ShowAlert(kNoteCaption, kNoWorkingProfile, true) == kAlertYes)
+           ShowAlert(kNoteTitle, kNoWorkingProfile, true) == kAlertYes)
         SendCommand(GetMainWindow(), kOptionsCommand);
     const HiddenWindows hidden;
     It8CalibrationDialog dialog(owner);

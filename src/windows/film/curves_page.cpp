@@ -34,8 +34,8 @@ constexpr int kReach = 4;  // units within which a point or a curve is taken hol
 constexpr COLORREF kGrid = RGB(221, 221, 221);
 
 // Texts
-constexpr int kErrorCaption = 100, kNotStored = 61530, kNameQuestion = 2250, kWarning = 500,
-              kReplaceQuestion = 501, kProtected = 2252, kUntitled = 61531;
+constexpr int kNotStored = 61530, kNameQuestion = 2250, kReplaceQuestion = 501, kProtected = 2252,
+              kUntitled = 61531;
 
 }  // namespace
 
@@ -165,10 +165,10 @@ void CurvesPage::SaveUserFilmProfile(bool asNew) {
         name = *typed;
         replaced = FindResourceByName(store, kFilmProfileType, name);
         if (replaced && *replaced < kFirstOwnFilm) {
-            ShowAlert(kWarning, kProtected);
+            ShowWarning(kProtected);
             return;
         }
-        if (replaced && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
+        if (replaced && !Confirm(kReplaceQuestion)) return;
     }
     const std::optional<int32_t> old = replaced;
     if (replaced && *replaced >= kFirstOwnFilm && IsFilmUsedElsewhere(*replaced)) {
@@ -179,7 +179,7 @@ void CurvesPage::SaveUserFilmProfile(bool asNew) {
     }
     const auto id = StoreFilmProfile(store, m_profile, name, replaced);
     if (!id) {
-        ShowAlert(kErrorCaption, kNotStored);
+        ShowError(kNotStored);
         return;
     }
     for (FrameSettings& frame : gFrameList) {

@@ -35,6 +35,7 @@
 #include "windows/kit/preset_files.h"
 #include "windows/kit/preset_lists.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -49,7 +50,6 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     ~NegativeDialog() override { Close(); }
 
  private:
-    static constexpr uintptr_t kFollowTimer = 5013;
     static constexpr int kFollowDelay = 100;  // ms
     static constexpr double kLargestExposure = 3;
     static constexpr int kPageMargin = 8;  // units of templates
@@ -59,7 +59,6 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         kImport = 411,
         kExpansionTab = 2207,
         kCurvesTab = 2208,
-        kErrorCaption = 100,
         kNotImported = 61532,
     };
 
@@ -371,7 +370,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
 
     void ImportFilms() {
         if (const ResourceFile source = ChoosePresetStore(m_window); source.IsOpen()) {
-            if (!ImportFilmProfiles(source, gScannerFamily)) ShowAlert(kErrorCaption, kNotImported);
+            if (!ImportFilmProfiles(source, gScannerFamily)) ShowError(kNotImported);
         }
         FillLists();
         FilmChanged(false);

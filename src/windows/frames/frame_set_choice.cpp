@@ -64,20 +64,19 @@ void RefillFrameSets(HWND page) {
 
 void SaveSet(HWND page) {
     constexpr int kNameQuestion = 721;
-    constexpr int kWarning = 500, kReplaceQuestion = 501;
+    constexpr int kReplaceQuestion = 501;
     const auto name =
         PromptForName(page, ProposeFrameSetName(gPreferenceFile, SetType()), kNameQuestion);
     if (!name) return;
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
-    if (exists && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
-    constexpr int kError = 100, kNotSaved = 61001;
-    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet()))
-        ShowAlert(kError, kNotSaved);
+    if (exists && !Confirm(kReplaceQuestion)) return;
+    constexpr int kNotSaved = 61001;
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet())) ShowError(kNotSaved);
 }
 
 void ImportSets(HWND page) {
     constexpr int kTitle = 706, kFileKind = 707;
-    constexpr int kError = 100, kNotImported = 61002;
+    constexpr int kNotImported = 61002;
     FileDialog dialog{.owner = page,
                       .title = LoadString(kTitle),
                       .folder = CreatePrefsFolder().value_or("/"),
@@ -87,7 +86,7 @@ void ImportSets(HWND page) {
     for (const ResourceFile* const own : {&gSessionFile, &gPreferenceFile}) {
         if (AreSameFile(files[0], own->Path())) return MessageBeep();
     }
-    if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowAlert(kError, kNotImported);
+    if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowError(kNotImported);
 }
 
 void ApplyFrameSet(const std::string& name) {

@@ -165,8 +165,8 @@ std::optional<std::string> NameNewMask(FourCharCode type) {
 }  // namespace
 
 void ReportUnsavedMask() {
-    constexpr int kError = 100, kNotSaved = 61003;
-    ShowAlert(kError, kNotSaved);
+    constexpr int kNotSaved = 61003;
+    ShowError(kNotSaved);
 }
 
 bool IsMaskToolActive() { return gToolActive; }

@@ -25,7 +25,7 @@ namespace {
 
 constexpr int kErrorPicture = 7184, kInformationPicture = 7183, kQuestionPicture = 7182;
 
-constexpr int kNote = 550, kBatchEnd = 702;
+constexpr int kBatchEnd = 702;
 
 // --- The program's own alert ----------------------------------------------------------------
 
@@ -155,7 +155,7 @@ class WarningDialog : public DialogPanelBase {
     static constexpr int kCheckBox = 1438, kMessage = 1439, kTitle = 1446;
 
     bool OnInitDialog() override {
-        if (!m_warning.large) SetWindowText(m_window, LoadString(kNote));
+        if (!m_warning.large) SetWindowText(m_window, LoadString(kNoteTitle));
         if (m_warning.titleId) SetItemString(m_window, kTitle, m_warning.titleId);
         SetItemString(m_window, kMessage, m_warning.messageId);
         if (m_warning.checkBoxId == kNoCheckBox) SetItemText(m_window, kCheckBox, "");
@@ -207,7 +207,7 @@ class BatchEndDialog : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override {
-        SetWindowText(m_window, LoadString(kNote));
+        SetWindowText(m_window, LoadString(kNoteTitle));
         SetItemString(m_window, batch_end::kText, kBatchEnd);
         SetItemCheck(m_window, batch_end::kSound, m_playSound);
         return true;

@@ -14,7 +14,6 @@
 namespace qm {
 namespace {
 
-constexpr int kWarning = 500;
 constexpr int kNameInUse = 7035;
 constexpr int kNameNotPossible = 61902;
 constexpr int kNotRenamed = 61903;
@@ -22,7 +21,7 @@ constexpr int kHasSubfolders = 61904;
 constexpr int kNotCopied = 61906;
 
 void TellAbout(int textId, const std::vector<std::string>& paths) {
-    ShowAlertWithText(kWarning, TextWithFileNames(textId, paths));
+    ShowWarning(TextWithFileNames(textId, paths));
 }
 
 // A name that can't be shown came back with signs for what is missing in it.
@@ -58,7 +57,7 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
     // Hidden names would take the folder out of the tree.
     if (!IsPlainFileName(name) || name.starts_with('.') ||
         (m_callbacks.acceptsName && !m_callbacks.acceptsName(name))) {
-        ShowAlert(kWarning, kNameNotPossible);
+        ShowWarning(kNameNotPossible);
         return false;
     }
     // Names that differ in case only are different folders here, but not for people.
@@ -68,7 +67,7 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
     });
     const RenameResult result =
         isTaken ? RenameResult::NameTaken : RenameWithoutReplacing(node.path, path);
-    if (result == RenameResult::NameTaken) ShowAlert(kWarning, kNameInUse);
+    if (result == RenameResult::NameTaken) ShowWarning(kNameInUse);
     if (result != RenameResult::Done && result != RenameResult::NameTaken) {
         TellAbout(kNotRenamed, {node.path});
     }

@@ -18,14 +18,14 @@ namespace qm {
 namespace {
 
 // Texts
-constexpr int kError = 100, kNotFound = 274, kExpectedPath = 62670, kMoreOnTheWeb = 62671;
+constexpr int kNotFound = 274, kExpectedPath = 62670, kMoreOnTheWeb = 62671;
 constexpr int kNoReader = 521, kNoPlayer = 570;
 
 void ShowLinkDialog(HWND owner, const HelpTopic& topic, const std::string& path) {
     const HelpLink* const link = GetHelpLinkCatalog().FindHelpLink(topic.key);
     const bool hasAddress = link && link->address.starts_with("https://");
     if (!hasAddress) {
-        ShowAlertWithText(kError, FillText(LoadString(kExpectedPath), {path}));
+        ShowError(FillText(LoadString(kExpectedPath), {path}));
         return;
     }
     LinkDialog(owner).Show(kNotFound, {kMoreOnTheWeb, link->address}, {});
@@ -35,7 +35,7 @@ void OpenHelpFile(HWND owner, const HelpTopic& topic) {
     const std::string path = GetHelpLinkCatalog().GetPath(topic.kind, topic.key);
     if (path.empty() || !GetFileStatus(path)) return ShowLinkDialog(owner, topic, path);
     OpenDocument(path, [path, isGuide = topic.kind == HelpKind::kDocument] {
-        ShowAlertWithText(kError, FillText(LoadString(isGuide ? kNoReader : kNoPlayer), {path}));
+        ShowError(FillText(LoadString(isGuide ? kNoReader : kNoPlayer), {path}));
     });
 }
 

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "platform/controls.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 
@@ -47,7 +48,6 @@ void RemoveItemTooltip(HWND window, int control);
 // --- Help line ------------------------------------------------------------------------------
 
 // How often dialogs call `UpdateHelpLine`, and the timer that they use for it.
-inline constexpr int kHelpLineTimer = 5011;
 inline constexpr unsigned kHelpLineInterval = 250;  // ms
 
 // Shows the text of what is under the mouse, if that belongs to this dialog or page and its window

@@ -7,11 +7,11 @@
 #include "platform/controls.h"
 #include "platform/services.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 namespace {
 
-constexpr uintptr_t kCorrectionTimer = 5024;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
 // Of the slider that moves. Who goes back to its first position gets the very value from there.
@@ -108,20 +108,20 @@ void NumberFields::ShowSlider(const NumberField& field) {
 void NumberFields::CorrectLater(const NumberField& field, bool isNeeded) {
     if (isNeeded) {
         m_toCorrect = field.edit;
-        SetTimer(m_dialog, kCorrectionTimer, kCorrectionDelay);
+        SetTimer(m_dialog, kFieldTimer, kCorrectionDelay);
     } else if (m_toCorrect == field.edit) {
         m_toCorrect = 0;
-        KillTimer(m_dialog, kCorrectionTimer);
+        KillTimer(m_dialog, kFieldTimer);
     }
 }
 
 void NumberFields::EndTyping() {
     m_typing = 0;
-    if (std::exchange(m_toCorrect, 0) != 0) KillTimer(m_dialog, kCorrectionTimer);
+    if (std::exchange(m_toCorrect, 0) != 0) KillTimer(m_dialog, kFieldTimer);
 }
 
 int NumberFields::Correct() {
-    KillTimer(m_dialog, kCorrectionTimer);
+    KillTimer(m_dialog, kFieldTimer);
     const int edit = std::exchange(m_toCorrect, 0);
     for (const NumberField& field : m_fields) {
         if (field.edit != edit || edit == 0) continue;
@@ -154,7 +154,7 @@ void NumberFields::TakeTypedValue(const NumberField& field) {
     }
     CorrectLater(field, isNumber ? !Shows(field, typed.value) : !typed.isEmpty);
     if (typed.isEmpty && !field.emptyIsZero) {
-        KillTimer(m_dialog, kCorrectionTimer);
+        KillTimer(m_dialog, kFieldTimer);
         m_toCorrect = field.edit;
     }
     ShowSlider(field);
@@ -200,6 +200,6 @@ bool NumberFields::HandleScroll(int control, int code) {
     return false;
 }
 
-int NumberFields::HandleTimer(uintptr_t id) { return id == kCorrectionTimer ? Correct() : 0; }
+int NumberFields::HandleTimer(uintptr_t id) { return id == kFieldTimer ? Correct() : 0; }
 
 }  // namespace qm

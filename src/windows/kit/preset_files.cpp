@@ -11,7 +11,6 @@
 namespace qm {
 namespace {
 
-constexpr int kError = 100, kWarning = 500;  // titles of alerts
 constexpr int kAskReplace = 501, kNotSaved = 60370, kNoPresetFile = 60371, kOwnFile = 60372;
 constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406, kAllFiles = 60333;
 
@@ -21,12 +20,11 @@ std::optional<int32_t> SavePreset(HWND owner, ResourceFile& store, const NewPres
     const auto parent = static_cast<uintptr_t>(owner.Param());
     const auto name = PromptForName(owner, preset.name, preset.promptId);
     if (!name) return std::nullopt;
-    if (FindResourceByName(store, preset.type, *name) &&
-        ShowAlert(kWarning, kAskReplace, true, parent) != kAlertYes) {
+    if (FindResourceByName(store, preset.type, *name) && !Confirm(kAskReplace, parent)) {
         return std::nullopt;
     }
     const auto id = SaveNamedResource(store, preset.type, preset.data, *name);
-    if (!id) ShowAlert(kError, kNotSaved, false, parent);
+    if (!id) ShowError(kNotSaved, parent);
     return id;
 }
 
@@ -43,10 +41,10 @@ ResourceFile ChoosePresetStore(HWND owner) {
     const auto parent = static_cast<uintptr_t>(owner.Param());
     if (AreSameFile(chosen[0], gPreferenceFile.Path()) ||
         AreSameFile(chosen[0], gSessionFile.Path())) {
-        ShowAlert(kError, kOwnFile, false, parent);
+        ShowError(kOwnFile, parent);
     } else if (!store.OpenReadOnly(chosen[0]) || !store.IsSound()) {
         store.Close();
-        ShowAlert(kError, kNoPresetFile, false, parent);
+        ShowError(kNoPresetFile, parent);
     }
     return store;
 }

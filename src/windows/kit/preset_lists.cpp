@@ -49,8 +49,6 @@ std::optional<std::string> ShownName(const StoredNames& names, const std::string
     return std::nullopt;
 }
 
-constexpr int kError = 100;  // text
-
 class DeleteResourcesDialog : public DialogPanelBase {
  public:
     DeleteResourcesDialog(HWND owner, const DeletableResources& resources)
@@ -131,7 +129,7 @@ class DeleteResourcesDialog : public DialogPanelBase {
                     "\n" + GetResourceName(m_resources.store, m_resources.type, id).value_or("");
             }
         }
-        if (!refused.empty()) ShowAlertWithText(kError, LoadString(kNotDeleted) + refused);
+        if (!refused.empty()) ShowError(LoadString(kNotDeleted) + refused);
     }
 
     bool Delete(int32_t id) {
@@ -200,9 +198,9 @@ bool MayDelete(HWND owner, const RecordsInUse& inUse, int32_t id) {
     constexpr int kInUse = 162, kCantBeRead = 61907;
     if (!inUse.Contains(id)) return true;
     if (inUse.unreadable.empty()) {
-        ShowAlert(kError, kInUse, false, static_cast<uintptr_t>(owner.Param()));
+        ShowError(kInUse, static_cast<uintptr_t>(owner.Param()));
     } else {
-        ShowAlertWithText(kError, LoadString(kCantBeRead) + "\n" + inUse.unreadable);
+        ShowError(LoadString(kCantBeRead) + "\n" + inUse.unreadable);
     }
     return false;
 }

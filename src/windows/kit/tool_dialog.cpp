@@ -15,12 +15,12 @@
 #include "windows/kit/held_button.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
 namespace {
 
-constexpr uintptr_t kAltTimer = 5025;
 constexpr unsigned kAltInterval = 100;  // ms
 constexpr int kResetAllText = 401;
 

@@ -15,7 +15,7 @@
 namespace qm {
 namespace {
 
-constexpr int kWarning = 500, kDeleteForGood = 61901, kNotDeleted = 61905;
+constexpr int kDeleteForGood = 61901, kNotDeleted = 61905;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -29,7 +29,7 @@ bool DeleteForGood(const std::string& path) {
 
 bool AskDeleteForGood(HWND owner, const std::vector<std::string>& paths) {
     const HeldBackWindows heldBack;
-    return MessageBox(owner, TextWithFileNames(kDeleteForGood, paths), LoadString(kWarning),
+    return MessageBox(owner, TextWithFileNames(kDeleteForGood, paths), LoadString(kWarningTitle),
                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
@@ -49,7 +49,7 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
         failed.insert(failed.end(), kept.begin(), kept.end());
         kept.clear();
     }
-    if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotDeleted, failed));
+    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotDeleted, failed));
     kept.insert(kept.end(), failed.begin(), failed.end());
     return kept;
 }

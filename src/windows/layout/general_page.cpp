@@ -15,6 +15,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/draw_dib.h"
 #include "windows/kit/drawing.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/layout/layout_texts.h"
 
@@ -22,7 +23,6 @@ namespace qm {
 using namespace dialogs::layout_general_page;
 namespace {
 
-constexpr uintptr_t kTypingTimer = 5012;
 constexpr unsigned kTypingDelay = 1300;  // ms
 constexpr int kLeastResolution = 10;
 constexpr double kLeastCm = 0.1, kMostCm = 999.9;

@@ -49,7 +49,7 @@ void LayoutGeneralPage::WarnPrinterProfile() {
     if (m_open.prefs.printerProfile.empty() ||
         LoadText(gGeneralSettings.cmsProfileInternal) != "" || std::exchange(m_hasWarned, true))
         return;
-    ShowAlert(kWarningText, kPrinterProfileText, false, static_cast<uintptr_t>(m_window.Param()));
+    ShowWarning(kPrinterProfileText, static_cast<uintptr_t>(m_window.Param()));
 }
 
 void LayoutGeneralPage::FollowPrinter() {

@@ -109,7 +109,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     page.EndTextEditing();
     open.changed = [] {};
     panelOfPage = nullptr;
-    if (!open.StoreNow()) ShowAlert(kErrorText, kNotSavedText);
+    if (!open.StoreNow()) ShowError(kNotSavedText);
     SavePrinter(open.printer);
     SaveLayoutPrefs(gPreferenceFile, open.prefs);
 }

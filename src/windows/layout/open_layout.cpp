@@ -117,8 +117,7 @@ void OpenLayout::AddPage() {
 
 bool OpenLayout::MayDeletePage(int page) {
     return FramesOnPage(layout, page, FrameKind::kContent).empty() ||
-           ShowAlert(kWarningText, kDeleteFilledPageText, true,
-                     static_cast<uintptr_t>(window.Param())) == kAlertYes;
+           Confirm(kDeleteFilledPageText, static_cast<uintptr_t>(window.Param()));
 }
 
 void OpenLayout::TakePrinter() {
@@ -138,7 +137,7 @@ void OpenLayout::FitToNewPaper() {
 void OpenLayout::BringFramesBack() {
     const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
     if (outside.empty()) return;
-    ShowAlert(kWarningText, kFramesOutsideText, false, static_cast<uintptr_t>(window.Param()));
+    ShowWarning(kFramesOutsideText, static_cast<uintptr_t>(window.Param()));
     for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
     StoreSoon();
     changed();

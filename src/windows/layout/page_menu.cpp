@@ -176,7 +176,7 @@ void PageWindow::SaveDocument(std::string path) {
     if (path.empty()) path = ChooseDocument(kSaveTitleText, true);
     if (path.empty()) return;
     if (SaveLayoutDocument(m_open.layout, path) != PrefResult::Done) {
-        ShowAlert(kErrorText, kNotSavedText);
+        ShowError(kNotSavedText);
         return;
     }
     m_open.SetSavedDocument(path);
@@ -198,11 +198,11 @@ bool PageWindow::ExportTo(const std::string& path) {
     }
     if (result.wasCancelled) return false;
     if (result.document != PrefResult::Done) {
-        ShowAlert(kErrorText, kNotSavedText);
+        ShowError(kNotSavedText);
     } else if (!result.missing.empty()) {
         std::string text = LoadString(kNotExportedText);
         for (const std::string& picture : result.missing) text += "\n" + picture;
-        ShowAlertWithText(kWarningText, text);
+        ShowWarning(text);
     }
     return result.document == PrefResult::Done;
 }
@@ -212,7 +212,7 @@ void PageWindow::LoadDocument() {
     if (path.empty()) return;
     std::optional<PageLayout> loaded = LoadLayoutDocument(path);
     if (!loaded) {
-        ShowAlert(kErrorText, kNoLayoutText);
+        ShowError(kNoLayoutText);
         return;
     }
     m_open.Edit([&] {

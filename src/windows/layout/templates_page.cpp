@@ -144,7 +144,7 @@ void LayoutTemplatesPage::CreateFromPage() {
         if (!typed) return;
         name = *typed;
         fileName = UserTemplateFile(name);
-        if (fileName.empty()) ShowAlert(kErrorText, kBadNameText);
+        if (fileName.empty()) ShowError(kBadNameText);
     }
     if (m_open.templates.HasFile(fileName) &&
         RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
@@ -156,7 +156,7 @@ void LayoutTemplatesPage::CreateFromPage() {
         CreateTemplateFromPage(m_open.layout, m_open.layout.currentPage, name, m_open.paper);
     if (!m_open.templates.WriteTemplate(made, fileName)) {
         m_open.Undo();
-        ShowAlert(kErrorText, kTemplateNotSavedText);
+        ShowError(kTemplateNotSavedText);
         return;
     }
     SelectTemplateFile(fileName);
@@ -168,7 +168,7 @@ void LayoutTemplatesPage::DeleteChosen() {
                        FillText(LoadString(kDeleteTemplateText), {name}), "",
                        AlertButtons::YesNo) != 1)
         return;
-    if (!m_open.templates.DeleteTemplate(m_chosen)) ShowAlert(kErrorText, kTemplateNotDeletedText);
+    if (!m_open.templates.DeleteTemplate(m_chosen)) ShowError(kTemplateNotDeletedText);
     if (m_open.prefs.newPageTemplate == m_chosen) m_open.prefs.newPageTemplate.clear();
     m_chosen.clear();
     ShowTemplates();
@@ -191,7 +191,7 @@ void LayoutTemplatesPage::Generate() {
     if (made && m_open.templates.WriteTemplate(*made, fileName)) {
         SelectTemplateFile(fileName);
     } else {
-        ShowAlert(kErrorText, kTemplateNotSavedText);
+        ShowError(kTemplateNotSavedText);
     }
 }
 

@@ -27,7 +27,6 @@ using namespace dialogs::search_place;
 namespace {
 
 // Texts.
-constexpr int kError = 100, kWarning = 500;
 constexpr int kSearchTitle = 7042, kSearchInAlbum = 7043, kAllAlbums = 7045;
 constexpr int kExportTitle = 7041, kExporting = 7037, kSameNames = 7007, kFileExists = 7008;
 constexpr int kNotCopied = 62601;
@@ -136,7 +135,8 @@ class ExportChoiceDialog : public DialogPanelBase {
 };
 
 bool MayReplace(const std::string& file) {
-    return ShowAlertWithText(kError, FillText(LoadString(kFileExists), {file}), true) == kAlertYes;
+    return ShowAlertWithText(kErrorTitle, FillText(LoadString(kFileExists), {file}), true) ==
+           kAlertYes;
 }
 
 }  // namespace
@@ -159,7 +159,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     for (const AlbumEntry& entry : entries) names.push_back(ExtractPathFileName(entry.path));
     const std::vector<bool> isDuplicate = MarkDuplicateNames(names);
     if (std::ranges::find(isDuplicate, true) != isDuplicate.end()) {
-        ShowAlert(kError, kSameNames);
+        ShowError(kSameNames);
         return std::nullopt;
     }
     if (!ExportChoiceDialog(owner, entries, choice).Ask(choice)) return std::nullopt;
@@ -183,7 +183,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     }
     WriteLastExportPath(folder);
     if (!result.failed.empty()) {
-        ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, result.failed));
+        ShowWarning(TextWithFileNames(kNotCopied, result.failed));
     }
     return folder;
 }

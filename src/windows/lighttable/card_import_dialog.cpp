@@ -15,12 +15,12 @@
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/dialog_panel.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 using namespace dialogs::card_import;
 namespace {
 
-constexpr int kCardTimer = 5011;
 constexpr unsigned kCardTime = 1000;  // ms
 
 // Texts.

@@ -29,7 +29,7 @@ namespace qm {
 namespace {
 
 // Texts.
-constexpr int kWarning = 500, kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
+constexpr int kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
 constexpr int kFilesInFolder = 62602, kFramesGo = 62608;
 
 std::string DescribeFiles(size_t count, const std::string& folder) {
@@ -39,7 +39,7 @@ std::string DescribeFiles(size_t count, const std::string& folder) {
 
 bool Ask(HWND owner, const std::string& text) {
     const HeldBackWindows heldBack;
-    return MessageBox(owner, text, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) == IDYES;
+    return MessageBox(owner, text, LoadString(kWarningTitle), MB_YESNO | MB_ICONWARNING) == IDYES;
 }
 
 // The trash gives back pictures, but not what was done with them.

@@ -72,9 +72,9 @@ void LightTableWindow::MarkShownAlbum() {
 }
 
 bool LightTableWindow::MayLoseChanges() const {
-    constexpr int kWarning = 500, kChangesAreLost = 62640;
+    constexpr int kChangesAreLost = 62640;
     const HeldBackWindows heldBack;
-    return MessageBox(m_window, LoadString(kChangesAreLost), LoadString(kWarning),
+    return MessageBox(m_window, LoadString(kChangesAreLost), LoadString(kWarningTitle),
                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
@@ -127,11 +127,11 @@ void LightTableWindow::ShowCurrentAlbum() {
 }
 
 void LightTableWindow::DeleteCurrentAlbum() {
-    constexpr int kWarning = 500, kStillCopying = 7038;
+    constexpr int kStillCopying = 7038;
     if (!m_album) return;
     const std::string name = m_album->Name();
     if (m_copiers.contains(name)) {
-        ShowAlert(kWarning, kStillCopying);
+        ShowWarning(kStillCopying);
         return;
     }
     WriteCurrentAlbum();
@@ -235,7 +235,7 @@ void LightTableWindow::SaveCopiedElsewhere() {
 
 void LightTableWindow::CopyingEnded(const std::string& album,
                                     const std::vector<std::string>& failed) {
-    constexpr int kWarning = 500, kNotCopied = 62601;
+    constexpr int kNotCopied = 62601;
     // More may have been dropped since it reported its end.
     const auto copier = m_copiers.find(album);
     if (copier == m_copiers.end() || !copier->second->IsRunning()) {
@@ -244,7 +244,7 @@ void LightTableWindow::CopyingEnded(const std::string& album,
     }
     AlbumEdited();
     if (m_album && m_album->Name() == album) StartFolderConverter(true);
-    if (!failed.empty()) ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, failed));
+    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotCopied, failed));
 }
 
 // What isn't copied yet leaves the album; its files stay where they are.

@@ -12,6 +12,7 @@
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "platform/base/files.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_items.h"
@@ -20,7 +21,6 @@
 namespace qm {
 namespace {
 
-constexpr uintptr_t kDragTimer = 5028;
 constexpr unsigned kDragInterval = 50;  // ms
 
 // Follows links as `ResolveShellLink` does. Thousands of files of one folder are told apart

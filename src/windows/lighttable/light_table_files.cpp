@@ -25,8 +25,6 @@
 namespace qm {
 namespace {
 
-constexpr int kWarning = 500;
-
 // Its converted copy is named after the file.
 void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
     if (copy.result != CacheResult::Found) return;
@@ -115,16 +113,16 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     const std::string newName = name + SplitPath(path).extension;
     const std::string newPath = SplitPath(path).folder + newName;
     if (name.empty() || !IsPlainFileName(newName) || newName.starts_with('.')) {
-        ShowAlert(kWarning, kNameNotPossible);
+        ShowWarning(kNameNotPossible);
         return;
     }
     const CacheAnswer converted = CacheSourceFile(path, CacheRequest::LookUp);
     switch (TransferPicture(path, newPath, true)) {
         case MoveResult::NameTaken:
-            ShowAlert(kWarning, kNameInUse);
+            ShowWarning(kNameInUse);
             return;
         case MoveResult::Failed:
-            ShowAlertWithText(kWarning, TextWithFileNames(kNotRenamed, {path}));
+            ShowWarning(TextWithFileNames(kNotRenamed, {path}));
             return;
         case MoveResult::Done:
             break;

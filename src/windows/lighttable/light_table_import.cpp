@@ -37,7 +37,7 @@ void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
 }
 
 void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
-    constexpr int kWarning = 500, kNotCopied = 62601;
+    constexpr int kNotCopied = 62601;
     m_importer = nullptr;
     m_importProgress = {};
     ShowItemUnlessOffscreen(m_window, kCancelImport, false);
@@ -46,7 +46,7 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);
     PicturesSaved(arrived);
     if (!result.failed.empty()) {
-        ShowAlertWithText(kWarning, TextWithFileNames(kNotCopied, result.failed));
+        ShowWarning(TextWithFileNames(kNotCopied, result.failed));
     }
 }
 

@@ -13,11 +13,7 @@
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
-namespace {
-
-constexpr int kWarning = 500;
-
-}  // namespace
+namespace {}  // namespace
 
 LightTableLayout LightTableWindow::GetLayout() const {
     const int unit = GetWindowScale(m_window);
@@ -142,7 +138,7 @@ void LightTableWindow::SavePreset() {
     const std::optional<std::string> name =
         PromptForName(m_window, ProposePresetName(), kEnterName);
     if (!name) return;
-    if (HasLayoutPreset(*name) && ShowAlert(kWarning, kReplace, true) != kAlertYes) return;
+    if (HasLayoutPreset(*name) && !Confirm(kReplace)) return;
     SaveLayoutPreset(*name, GetLayout());
     FillPresetList();
     SelectMatchingPreset();
@@ -153,7 +149,7 @@ void LightTableWindow::DeleteSelectedPreset() {
     const std::optional<int> chosen = SelectedLine(m_window, kPresetList);
     if (!chosen || *chosen >= static_cast<int>(m_presets.size())) return;
     const LayoutPreset& preset = m_presets[*chosen];
-    if (preset.IsBuiltIn() || ShowAlert(kWarning, kQuestion, true) != kAlertYes) return;
+    if (preset.IsBuiltIn() || !Confirm(kQuestion)) return;
     DeleteLayoutPreset(preset.id);
     FillPresetList();
     SelectMatchingPreset();

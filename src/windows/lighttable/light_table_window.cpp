@@ -26,6 +26,7 @@
 #include "windows/kit/icon_items.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
 #include "windows/lighttable/light_table_items.h"
@@ -33,13 +34,12 @@
 namespace qm {
 namespace {
 
-constexpr uintptr_t kDragTimer = 5028;
 constexpr int kTicksBetweenLooks = 4;  // a second
 constexpr int kTicksUntilMounted = 6;
 
 void TellStillCopying() {
-    constexpr int kWarning = 500, kStillCopying = 7038;
-    ShowAlert(kWarning, kStillCopying);
+    constexpr int kStillCopying = 7038;
+    ShowWarning(kStillCopying);
 }
 
 // Files that can't be turned without loss have another text. Pictures of the album have none, since
@@ -298,8 +298,8 @@ bool LightTableWindow::OnDestroy() {
     Tasks()->Run();  // what was copied last
     SaveCopiedElsewhere();
     WriteCurrentAlbum();
-    constexpr int kError = 100, kAlbumNotSaved = 62641;
-    if (m_album && m_isAlbumEdited) ShowAlert(kError, kAlbumNotSaved);
+    constexpr int kAlbumNotSaved = 62641;
+    if (m_album && m_isAlbumEdited) ShowError(kAlbumNotSaved);
     WriteLightTableLayout(GetLayout());
     std::vector<std::string> selected = m_overview->SelectedPaths();
     for (std::string& path : selected) path = ExtractPathFileName(path);

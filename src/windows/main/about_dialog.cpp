@@ -12,6 +12,7 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/splash.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/product_info.h"
 
@@ -37,7 +38,6 @@ class CreditsDialog : public ShortDialog {
     explicit CreditsDialog(HWND owner) : ShortDialog(owner, dialogs::credits::kDialog, true) {}
 
  private:
-    static constexpr uintptr_t kScrollTimer = 5007;
     static constexpr unsigned kScrollInterval = 40;            // ms
     static constexpr int kLineHeight = 18, kEntryHeight = 46;  // units
 

@@ -22,6 +22,7 @@
 #include "windows/kit/help_texts.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
@@ -127,7 +128,6 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
         kPaused,   // a step of a run waits for the person
         kByHand,   // so does one that the person has begun
     };
-    static constexpr uintptr_t kRunTimer = 5060;
     static constexpr unsigned kStepDelay = 3000;  // ms
 
     bool OnInitDialog() override;
@@ -278,14 +278,15 @@ void FlowGuideWindow::PressStep(int step) {
 }
 
 void FlowGuideWindow::RunCurrentStep() {
-    constexpr int kNote = 550, kDrawFrame = 1805;
+    constexpr int kDrawFrame = 1805;
     const int step = m_prefs.currentStep;
     FlushPendingFieldCorrection();
     {
         const ScopedValue busy(m_isBusy, true);
         if (m_state == State::kRunning) SetState(State::kPaused);
         if (step == kDrawFrameStep) {
-            MessageBox(m_window, LoadString(kDrawFrame), LoadString(kNote), MB_ICONINFORMATION);
+            MessageBox(m_window, LoadString(kDrawFrame), LoadString(kNoteTitle),
+                       MB_ICONINFORMATION);
             m_isNoteShown = true;
             SetActiveWindow(GetMainWindow());
         } else {

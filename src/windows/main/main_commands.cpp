@@ -74,8 +74,7 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorCaption = 100, kWarningCaption = 500, kDeleteAllQuestion = 505,
-              kPictureChanged = 60366, kProcessingText = 16028;  // texts
+constexpr int kDeleteAllQuestion = 505, kPictureChanged = 60366, kProcessingText = 16028;  // texts
 
 void ShowTurnedPreview() {
     UpdateFrameSource();
@@ -151,7 +150,7 @@ void ProcessFrames() {
     // Frames were placed on another picture than the file holds now.
     if (IsCurrentImageChanged()) {
         ReadPreview(false);
-        ShowAlert(kWarningCaption, kPictureChanged);
+        ShowWarning(kPictureChanged);
         return;
     }
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
@@ -266,8 +265,7 @@ void ShowQuickHelp() {
 void DeleteFrame() {
     if (gFrameList.size() > 1) {
         DeleteCurrentFrame();
-    } else if (!IsPreviewZoomed() &&
-               ShowAlert(kWarningCaption, kDeleteAllQuestion, true) == kAlertYes) {
+    } else if (!IsPreviewZoomed() && Confirm(kDeleteAllQuestion)) {
         StartAfresh();
     }
 }
@@ -299,7 +297,7 @@ void GuardClonedPixels() {
     const auto retouched = FindClonedFrame(frame);
     if (!retouched || IsSamePlace(*retouched, frame.frameRect)) return;
     const ScopedValue asking(isAsking, true);
-    if (ShowAlert(kWarningCaption, kDeletesCloning, true) == kAlertYes) {
+    if (Confirm(kDeletesCloning)) {
         ForgetCloning(frame);
     } else {
         const FrameSettings& before = FrameSnapshot();
@@ -323,8 +321,7 @@ void ShowFrameOnFullScreen() {
         std::optional<ProgressScope> progress(std::in_place, kProcessingText);
         const WriteResult written = WriteFrame(CurrentFrame(), OutputType::Tiff, path);
         progress.reset();
-        if (written.outcome == WriteResult::kFailed)
-            ShowAlertWithText(kErrorCaption, written.problem);
+        if (written.outcome == WriteResult::kFailed) ShowError(written.problem);
         if (written.outcome != WriteResult::kWritten) return;
     }
     ShowFullScreen(GetMainWindow(), {path, {}},

@@ -51,6 +51,7 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/progress_window.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/kit/window_tasks.h"
 #include "windows/lighttable/light_table.h"
@@ -79,7 +80,6 @@
 namespace qm {
 namespace {
 
-constexpr int kOutlineTimer = 5001;
 constexpr unsigned kOutlineInterval = 100;  // ms
 constexpr int kTicksToKeeping = 50;
 constexpr int kReadingText = 60365;

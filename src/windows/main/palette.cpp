@@ -44,6 +44,7 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/main/basic_mode.h"
 #include "windows/main/commands.h"
@@ -73,8 +74,7 @@ constexpr int kTools[] = {kExpertSettingsCommand,  kFrameZoomCommand, kGlobalCol
                           kSelectiveColorsCommand, kGradationCommand, kHistogramCommand,
                           kAutoAdjustCommand,      kPipettesCommand};
 
-constexpr int kPageMargin = 8;  // units of templates
-constexpr uintptr_t kFollowTimer = 5001;
+constexpr int kPageMargin = 8;             // units of templates
 constexpr unsigned kFollowInterval = 100;  // ms
 
 // Whether the densitometer is a page of the palette, as the application's store remembers it.

@@ -43,6 +43,7 @@
 #include "windows/kit/file_name_edit.h"
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/preset_lists.h"
+#include "windows/kit/timers.h"
 #include "windows/main/flow_guide.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/main_dialog.h"
@@ -56,7 +57,6 @@ namespace {
 constexpr int kNumberFields[] = {
     1035, 1036, 1037, 1038, 1039, 1040, kRulingField, kResolutionField, kQFactorField};
 
-constexpr uintptr_t kCorrectionTimer = 5000;
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
 void FrameHasNewLook() {
@@ -284,16 +284,16 @@ void FramePage::ChooseSettingsSet() {
 }
 
 void FramePage::SaveNewSettingsSet() {
-    constexpr int kNameQuestion = 721, kWarning = 500, kReplaceQuestion = 501;
-    constexpr int kError = 100, kNotSaved = 62025;
+    constexpr int kNameQuestion = 721, kReplaceQuestion = 501;
+    constexpr int kNotSaved = 62025;
     const auto name =
         PromptForName(m_window, ProposeSettingsSetName(gPreferenceFile), kNameQuestion);
     if (!name) return;
     const auto old = FindResourceByName(gPreferenceFile, kSettingsSetType, *name);
-    if (old && ShowAlert(kWarning, kReplaceQuestion, true) != kAlertYes) return;
+    if (old && !Confirm(kReplaceQuestion)) return;
     const auto saved = SaveSettingsSet(gPreferenceFile, *name, CurrentFrame());
     if (!saved) {
-        ShowAlert(kError, kNotSaved);
+        ShowError(kNotSaved);
     } else if (old == gGeneralSettings.internalDefaultSettingRsrcId) {
         WritableGeneralSettings().internalDefaultSettingRsrcId = *saved;
     }

@@ -129,9 +129,8 @@ void OpenOptions() {
     const bool resetsAll = IsKeyDown(VK_SHIFT);
     if (!resetsAll && !IsKeyDown(VK_MENU)) return RunOptionsDialog(GetControlPalette());
     FlushPendingFieldCorrection();
-    constexpr int kWarning = 500, kLosesFrames = 62026;
-    if (resetsAll && gFrameList.size() > 1 &&
-        ShowAlert(kWarning, kLosesFrames, true) != kAlertYes) {
+    constexpr int kLosesFrames = 62026;
+    if (resetsAll && gFrameList.size() > 1 && !Confirm(kLosesFrames)) {
         return;
     }
     SaveFrameSnapshot();

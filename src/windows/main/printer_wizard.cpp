@@ -30,14 +30,14 @@ HWND gWizard;
 }  // namespace
 
 void OpenPrinterWizard() {
-    constexpr int kError = 100, kOnlyReflective = 1025;  // texts
+    constexpr int kOnlyReflective = 1025;  // texts
     if (!IsPrinterWizardAvailable()) return;
     if (IsPrinterWizardOpen()) {
         BringWindowToTop(gWizard);
         return;
     }
     if (gOriginalKind.transparent) {
-        ShowAlert(kError, kOnlyReflective);
+        ShowError(kOnlyReflective);
         return;
     }
     SaveFrameSnapshot();

@@ -148,9 +148,8 @@ void ModuleView::FrameBatchEnded() {
 }
 
 void ShowFailure(const std::exception& problem) {
-    constexpr int kErrorCaption = 100;
     GetErrorLog().WriteErrorLog(std::string("A command failed: ") + problem.what());
-    ShowAlertWithText(kErrorCaption, TextOfException(problem));
+    ShowError(TextOfException(problem));
 }
 
 const bool gInstalledByLoading = (InstallWindows(), true);

@@ -20,10 +20,9 @@ void ProoftorchButton::UpdateImage() const {
 }
 
 void ProoftorchButton::OpenSettings() const {
-    constexpr int kErrorCaption = 100;  // texts
     constexpr int kChoosePrinterFirst = 2154;
     if (!CanOpen()) {
-        ShowAlert(kErrorCaption, kChoosePrinterFirst);
+        ShowError(kChoosePrinterFirst);
         return;
     }
     RunSoftProofDialog(m_window, m_needsPrinter);

@@ -18,6 +18,7 @@
 #include "windows/kit/dialog_panel.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/preset_lists.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -25,7 +26,6 @@ using namespace dialogs::confirm_printing;
 using namespace dialogs::soft_proof;
 namespace {
 
-constexpr int kErrorCaption = 100;  // texts
 constexpr int kNone = 2150;
 constexpr int kPerceptualText = 2151;
 constexpr int kRelativeText = 2152;
@@ -34,7 +34,6 @@ constexpr int kPerceptualExplained = 2160;
 constexpr int kRelativeExplained = 2161;
 constexpr int kFolderTooLong = 61407;
 
-constexpr uintptr_t kWatchTimer = 5011;
 constexpr unsigned kWatchInterval = 250;  // ms
 
 // Where the dialog stood last, while the program runs.
@@ -177,7 +176,7 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         if (folder.empty()) return;
         if (!folder.ends_with('/')) folder += '/';
         if (folder.size() >= sizeof(SoftProofRecord::cmykFolder)) {
-            ShowAlert(kErrorCaption, kFolderTooLong);
+            ShowError(kFolderTooLong);
             return;
         }
         Choose([&](SoftProofRecord& choices) { StoreText(choices.cmykFolder, folder); });

@@ -34,6 +34,7 @@
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/raw/navigator_page.h"
 #include "windows/raw/settings_page.h"
@@ -165,7 +166,6 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  private:
     enum Tab { kStandardTab, kAdvancedTab, kNavigatorTab };
     enum Text { kStandardName = 2380, kAdvancedName = 2381, kNavigatorName = 62504 };
-    static constexpr uintptr_t kPreviewTimer = 5012, kFollowTimer = 5013;
     static constexpr unsigned kFollowDelay = 50;    // ms
     static constexpr unsigned kTypingPause = 1000;  // ms until the preview follows what was typed
     static constexpr int kPageMargin = 8;           // units of templates
@@ -376,14 +376,12 @@ void PictureSettingsPanel::AttachPresets() {
 }
 
 void PictureSettingsPanel::ChangeCameraDefault(bool isSet) {
-    constexpr int kWarning = 500, kReplaceQuestion = 7309, kDeleteQuestion = 7310;
-    constexpr int kError = 100, kNotSaved = 60370;
-    if (HasCameraDevelopDefault() &&
-        ShowAlert(kWarning, isSet ? kReplaceQuestion : kDeleteQuestion, true) != kAlertYes)
-        return;
+    constexpr int kReplaceQuestion = 7309, kDeleteQuestion = 7310;
+    constexpr int kNotSaved = 60370;
+    if (HasCameraDevelopDefault() && !Confirm(isSet ? kReplaceQuestion : kDeleteQuestion)) return;
     const bool isDone = isSet ? SetCameraDevelopDefault(true) == CameraDefaultResult::kSaved
                               : !HasCameraDevelopDefault() || ResetCameraDevelopDefault();
-    if (!isDone) ShowAlert(kError, kNotSaved);
+    if (!isDone) ShowError(kNotSaved);
 }
 
 // A change of the raw development concerns all frames, one of a frame only that.

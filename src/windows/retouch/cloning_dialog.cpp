@@ -18,6 +18,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/drawing.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/raw/picture_settings.h"
@@ -247,8 +248,8 @@ class CloningDialog : public ToolDialog {
 
     bool CanClose(bool keepsChanges) override {
         if (!keepsChanges || m_session.Store()) return true;
-        constexpr int kError = 100, kNotSaved = 61850;
-        ShowAlert(kError, kNotSaved);
+        constexpr int kNotSaved = 61850;
+        ShowError(kNotSaved);
         return false;
     }
 
@@ -260,7 +261,6 @@ class CloningDialog : public ToolDialog {
         RemoveUnusedFrameRecords();
     }
 
-    static constexpr uintptr_t kFollowTimer = 5030;
     static constexpr unsigned kFollowInterval = 100;  // ms
 
     CloneSession m_session;

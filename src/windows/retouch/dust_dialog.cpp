@@ -27,6 +27,7 @@
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/retouch/dust_pictures.h"
@@ -478,8 +479,7 @@ class DustDialog : public ToolDialog {
         const std::string problem = m_pictures.Read(Frame());
         EnableItem(m_window, kReadPicture, true);
         if (!problem.empty()) {
-            constexpr int kErrorCaption = 100;
-            ShowAlertWithText(kErrorCaption, problem);
+            ShowError(problem);
         }
         Changed();
     }
@@ -601,7 +601,6 @@ class DustDialog : public ToolDialog {
         TakeRoomBack();
     }
 
-    static constexpr uintptr_t kCursorTimer = 5025;
     static constexpr unsigned kCursorInterval = 100;  // ms
     static constexpr int kMargin = 10;                // template units
 

@@ -9,6 +9,7 @@
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/mask_tools.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 
 namespace qm {
@@ -79,7 +80,6 @@ class RedEyeDialog : public ToolDialog {
         RemoveUnusedFrameRecords();
     }
 
-    static constexpr uintptr_t kCursorTimer = 5030;
     static constexpr unsigned kCursorInterval = 100;  // ms
 };
 

@@ -24,6 +24,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/selective/range_drawing.h"
@@ -38,7 +39,6 @@ class GreyDialog : public ToolDialog {
 
  private:
     static constexpr int kChannels = 3;
-    static constexpr uintptr_t kStepTimer = 5010;
     static constexpr unsigned kStepInterval = 70;   // ms
     static constexpr int kMargin = 10, kReach = 4;  // template units
 
@@ -328,9 +328,10 @@ class GreyDialog : public ToolDialog {
 // Colours are mixed only where grey isn't made from a single channel.
 bool ChooseWhiteFilter(HWND owner) {
     GeneralSettings& settings = WritableGeneralSettings();
-    constexpr int kNote = 550, kQuestion = 424;
+    constexpr int kQuestion = 424;
     if (settings.specialColourFilter == 0) return true;
-    if (ShowAlert(kNote, kQuestion, true, static_cast<uintptr_t>(owner.Param())) != kAlertYes) {
+    if (ShowAlert(kNoteTitle, kQuestion, true, static_cast<uintptr_t>(owner.Param())) !=
+        kAlertYes) {
         return false;
     }
     settings.specialColourFilter = 0;

@@ -40,6 +40,7 @@
 #include "windows/kit/preset_files.h"
 #include "windows/kit/preview_item.h"
 #include "windows/kit/tab_pages.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/selective/range_drawing.h"
@@ -83,7 +84,6 @@ class SelectiveDialog : public ToolDialog {
     }
 
  private:
-    static constexpr uintptr_t kStepTimer = 5010;
     static constexpr unsigned kStepInterval = 70;  // ms
 
     struct StepBar {
@@ -460,8 +460,8 @@ class SelectiveDialog : public ToolDialog {
     void ImportPresets() {
         const ResourceFile file = ChoosePresetStore(m_window);
         if (file.IsOpen() && !ImportColorPresets(file, gPreferenceFile, Form())) {
-            constexpr int kError = 100, kNotSaved = 60370;
-            ShowAlert(kError, kNotSaved);
+            constexpr int kNotSaved = 60370;
+            ShowError(kNotSaved);
         }
     }
 

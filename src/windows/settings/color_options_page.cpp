@@ -25,7 +25,7 @@ namespace qm {
 using namespace dialogs::color_options;
 namespace {
 
-constexpr int kError = 100, kNone = 812;
+constexpr int kNone = 812;
 
 // The values behind the entries of a combo box.
 template <size_t Count>
@@ -239,7 +239,7 @@ class ColorOptionsPage : public OptionsPage {
         }
         if (unreadable.empty()) return true;
         LoadWorkingSpaceFromProfile(settings);
-        ShowAlertWithText(kError, LoadString(kUnreadable) + "\n" + unreadable);
+        ShowError(LoadString(kUnreadable) + "\n" + unreadable);
         return false;
     }
 
@@ -286,7 +286,7 @@ class ColorOptionsPage : public OptionsPage {
         for (int profile : missing) {
             text += "\n" + WithoutColon(GetItemText(m_window, profile));
         }
-        ShowAlertWithText(kError, text);
+        ShowError(text);
         return false;
     }
 

@@ -223,11 +223,11 @@ class GeneralOptionsPage : public OptionsPage {
     }
 
     void LoadSet(const OptionSet& set) {
-        constexpr int kError = 100, kDamaged = 60403;
+        constexpr int kDamaged = 60403;
         const auto settings =
             LoadOptionSet(gPreferenceFile, set.id, gGeneralSettings, HostPreferenceContext());
         if (!settings) {
-            ShowAlert(kError, kDamaged);
+            ShowError(kDamaged);
             return;
         }
         m_editor.monitorChoice = settings->cmsInternalToMonitor;
@@ -238,19 +238,18 @@ class GeneralOptionsPage : public OptionsPage {
     }
 
     void SaveSet() {
-        constexpr int kWarning = 500, kReplace = 501, kError = 100, kNotStored = 60404;
+        constexpr int kReplace = 501, kNotStored = 60404;
         const auto name =
             PromptForName(m_window, ProposeOptionSetName(gPreferenceFile), kSetNamePrompt);
         if (!name) return;
-        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) &&
-            ShowAlert(kWarning, kReplace, true) != kAlertYes) {
+        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) && !Confirm(kReplace)) {
             return;
         }
         const auto id = SaveOptionSet(gPreferenceFile, *name, WithMonitorChoice());
         if (id) {
             WritableGeneralSettings().internalSaveOptRsrcId = *id;
         } else {
-            ShowAlert(kError, kNotStored);
+            ShowError(kNotStored);
         }
     }
 };

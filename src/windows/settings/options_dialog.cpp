@@ -190,7 +190,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             RunAssignProfileDialog();
         }
         Apply();
-        if (!SaveGeneralPreferences(HostPreferenceContext())) ShowAlert(kError, kNotStored);
+        if (!SaveGeneralPreferences(HostPreferenceContext())) ShowError(kNotStored);
         m_done = true;
     }
 
@@ -273,7 +273,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         ShowEffect();
     }
 
-    enum Text { kError = 100, kNotStored = 60400 };
+    enum Text { kNotStored = 60400 };
 
     std::array<std::unique_ptr<OptionsPage>, 4> m_pages;
     TabPages m_tabs;

@@ -89,11 +89,11 @@ bool OptionsPage::OnTimer(uintptr_t id) {
 }
 
 std::string ChooseWritableFolder(HWND owner, int titleId, const std::string& current) {
-    constexpr int kError = 100, kNotWritable = 60401;
+    constexpr int kNotWritable = 60401;
     std::string folder = ChooseFolder(owner, LoadString(titleId), current);
     if (folder.empty()) return folder;
     if (access(folder.c_str(), W_OK | X_OK) != 0) {
-        ShowAlertWithText(kError, LoadString(kNotWritable) + "\n\n" + folder);
+        ShowError(LoadString(kNotWritable) + "\n\n" + folder);
         return {};
     }
     if (!folder.ends_with('/')) folder += '/';
@@ -101,9 +101,9 @@ std::string ChooseWritableFolder(HWND owner, int titleId, const std::string& cur
 }
 
 bool StorePath(std::span<char> field, const std::string& path) {
-    constexpr int kError = 100, kTooLong = 60405;
+    constexpr int kTooLong = 60405;
     if (path.size() >= field.size()) {
-        ShowAlertWithText(kError, LoadString(kTooLong) + "\n\n" + path);
+        ShowError(LoadString(kTooLong) + "\n\n" + path);
         return false;
     }
     StoreText(field, path);

@@ -32,6 +32,7 @@
 #include "windows/kit/help_menu.h"
 #include "windows/kit/preset_box.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/tool_dialog.h"
 #include "windows/kit/window_places.h"
 #include "windows/sharpen/patch_pictures.h"
@@ -41,7 +42,6 @@ using namespace dialogs::sharpen;
 namespace {
 
 enum Text {
-    kErrorText = 100,
     kFirstGrainPreset = 52,  // "<Custom>", then the presets
     kLastGrainPreset = 55,
     kFirstScreen = 70,  // likewise
@@ -77,7 +77,6 @@ constexpr int32_t kDialogSizeId = 128;
 constexpr int kCollapsedImage = 436;
 constexpr int kExpandedImage = 437;
 constexpr int kPatchCursor = 230;
-constexpr uintptr_t kWatchTimer = 5100;
 constexpr unsigned kWatchInterval = 250;  // ms
 
 // Intensity and threshold of the presets for grain.
@@ -573,7 +572,7 @@ class SharpenDialog : public ToolDialog {
     void ReadPatch(const DoublePoint& centre) {
         const ImageError error = m_pictures.Read(centre);
         if (error != kNoImageError) {
-            ShowAlertWithText(kErrorText, GetImageErrorText(gCurrentImage.path, error));
+            ShowError(GetImageErrorText(gCurrentImage.path, error));
         } else {
             SavePatchPlace(m_pictures.Patch(), CurrentFrame());
             if (m_detectsScreen) DetectScreen();
@@ -588,7 +587,7 @@ class SharpenDialog : public ToolDialog {
         } else {
             m_detectsScreen = false;
             ShowValues();
-            ShowAlertWithText(kErrorText, LoadString(kNoScreenFoundText));
+            ShowError(LoadString(kNoScreenFoundText));
         }
     }
 

@@ -239,7 +239,7 @@ class ExpertDialog : public ExpertTool {
 
     void SaveReport() {
         constexpr int kTitle = 1500, kFilter = 1501, kPattern = 1502, kName = 1503;
-        constexpr int kError = 100, kNotSaved = 60921;
+        constexpr int kNotSaved = 60921;
         FileDialog dialog{.owner = m_window,
                           .title = LoadString(kTitle),
                           .folder = GetMakerDataFolder().value_or(""),
@@ -249,7 +249,7 @@ class ExpertDialog : public ExpertTool {
                           .save = true};
         const std::vector<std::string> chosen = ChooseFiles(dialog);
         if (!chosen.empty() && !WriteSettingsReportFile(chosen[0]))
-            ShowAlert(kError, kNotSaved, false, static_cast<uintptr_t>(m_window.Param()));
+            ShowError(kNotSaved, static_cast<uintptr_t>(m_window.Param()));
     }
 
     CurveView m_curves;

@@ -183,16 +183,16 @@ class GradationDialog : public ToneTool {
         };
         const auto importPresets = [this] {
             const ResourceFile store = ChoosePresetStore(m_window);
-            constexpr int kError = 100, kNotSaved = 60370;
+            constexpr int kNotSaved = 60370;
             if (!ImportGradationPresets(store, gPreferenceFile, CurrentFrame().toneBlocks))
-                ShowAlert(kError, kNotSaved, false, static_cast<uintptr_t>(m_window.Param()));
+                ShowError(kNotSaved, static_cast<uintptr_t>(m_window.Param()));
         };
         m_presets.Attach(m_window, kPresets, std::move(source), {.remove = 414, .save = 404},
                          {{402, [this] { ImportCurveFile(); }}, {403, importPresets}});
     }
 
     void ImportCurveFile() {
-        constexpr int kTitle = 410, kFilter = 407, kPattern = 408, kError = 100, kNoCurve = 60920;
+        constexpr int kTitle = 410, kFilter = 407, kPattern = 408, kNoCurve = 60920;
         FileDialog dialog{.owner = m_window,
                           .title = LoadString(kTitle),
                           .filters = {{LoadString(kFilter), LoadString(kPattern)}}};
@@ -201,7 +201,7 @@ class GradationDialog : public ToneTool {
         const auto bytes = ReadWholeFile(chosen[0], int64_t{1} << 20);
         const auto curves = bytes ? ParseCurveFile(*bytes) : std::nullopt;
         if (!curves) {
-            ShowAlert(kError, kNoCurve, false, static_cast<uintptr_t>(m_window.Param()));
+            ShowError(kNoCurve, static_cast<uintptr_t>(m_window.Param()));
             return;
         }
         TakeUndoPoint();

@@ -19,6 +19,7 @@
 #include "windows/kit/help_texts.h"
 #include "windows/kit/histogram.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 #include "windows/raw/picture_settings.h"
 #include "windows/tone/mark_strip.h"
@@ -49,7 +50,6 @@ class HistogramDialog : public ToneTool {
 
  private:
     static constexpr int kColorControls[] = {kModeButton, 1538, kCastSlider, kCastField, 1539};
-    static constexpr uintptr_t kCouplingTimer = 5003, kAltTimer = 5005;
     static constexpr unsigned kCouplingDelay = 2000, kAltInterval = 250;  // ms
 
     // --- Values -----------------------------------------------------------------------------
@@ -99,7 +99,7 @@ class HistogramDialog : public ToneTool {
              .hasNumber = [this] { return IsCastFollowed(); }},
         });
         EnableItem(m_window, kMidtoneMode, CurrentFrame().bitsPerChannel != 1);
-        SetTimer(m_window, kAltTimer, kAltInterval);
+        SetTimer(m_window, kChannelKeyTimer, kAltInterval);
     }
 
     // With inks the axis is turned, and so are the two fields of a pair.
@@ -159,7 +159,7 @@ class HistogramDialog : public ToneTool {
     bool OnToolTimer(uintptr_t id) override {
         if (id == kCouplingTimer) {
             if (GetActiveWindow() == m_window) Couple();
-        } else if (id == kAltTimer) {
+        } else if (id == kChannelKeyTimer) {
             ShowOutputUnderAlt();
         } else {
             return false;

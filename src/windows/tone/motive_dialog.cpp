@@ -138,16 +138,16 @@ class MotiveDialog : public ToolDialog {
 
     void SaveMotive() {
         constexpr int kDefaultName = 5300, kPrompt = 5301;
-        constexpr int kError = 100, kWarning = 500, kAskReplace = 501, kNotSaved = 60370;
+        constexpr int kAskReplace = 501, kNotSaved = 60370;
         const auto owner = static_cast<uintptr_t>(m_window.Param());
         const auto name = PromptForName(m_window, LoadString(kDefaultName), kPrompt);
         if (!name) return;
         MotiveSaveResult result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, false);
         if (result == MotiveSaveResult::NameTaken) {
-            if (ShowAlert(kWarning, kAskReplace, true, owner) != kAlertYes) return;
+            if (!Confirm(kAskReplace, owner)) return;
             result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
         }
-        if (result != MotiveSaveResult::Saved) ShowAlert(kError, kNotSaved, false, owner);
+        if (result != MotiveSaveResult::Saved) ShowError(kNotSaved, owner);
         FillMotivePresetCombo(m_window, kMotives, true);
         ShowValues();
     }

@@ -22,7 +22,6 @@
 namespace qm {
 namespace {
 
-constexpr int kErrorCaption = 100;
 constexpr int kDarkHighlight = 102;  // the questions
 constexpr int kBrightShadow = 103;
 constexpr int kColorConflict = 145;
@@ -133,7 +132,7 @@ void BalanceGrey(FrameSettings& frame, const ChannelLevels& levels, COLORREF col
         ToneCurvePoint point = NeutralPoint(frame, levels, NeutralLevel(frame, color, shown));
         point.x = x;
         point.y = y;
-        if (!curve.AddPoint(point)) ShowAlert(kErrorCaption, kColorConflict);
+        if (!curve.AddPoint(point)) ShowError(kColorConflict);
     }
     StoreToneCurvePoints(curve, frame);
 }
@@ -152,8 +151,8 @@ void ApplyPipettePick(Pipette pipette, POINT point) {
         const bool isShadow = pipette == Pipette::kShadow;
         const bool isDoubtful =
             isShadow ? levels[0] >= kBrightShadowFrom : levels[0] < kDarkHighlightBelow;
-        if (isDoubtful && ShowAlert(kErrorCaption, isShadow ? kBrightShadow : kDarkHighlight,
-                                    true) != kAlertYes) {
+        if (isDoubtful &&
+            ShowAlert(kErrorTitle, isShadow ? kBrightShadow : kDarkHighlight, true) != kAlertYes) {
             return;
         }
         frame.measuringPoints = {};

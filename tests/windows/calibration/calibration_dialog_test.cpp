@@ -23,12 +23,12 @@
 #include "support/web_services.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 namespace {
 
 constexpr int kGridPicture = 1240, kStatus = 1246, kIsCamera = 1247, kStart = 1248;
-constexpr uintptr_t kStepTimer = 5012;
 constexpr double kDegree = M_PI / 180;
 
 // A device that mixes the colours and has unequal channels. `xyz` has 100 for white.

@@ -12,6 +12,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 namespace {
@@ -132,7 +133,7 @@ TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
         type("500");
         EXPECT_EQ(Strength(), 90);
         EXPECT_EQ(GetItemText(dialog, 1201), "500");
-        test::FireTimer(dialog, 5024);
+        test::FireTimer(dialog, kFieldTimer);
         EXPECT_EQ(GetItemText(dialog, 1201), "90");
         type("x");
         EXPECT_EQ(Strength(), 90);
@@ -237,7 +238,6 @@ class OwnSettings : public ToolDialog {
 };
 
 TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
-    constexpr uintptr_t kAltTimer = 5025;
     OwnSettings tool(m_main);
     EXPECT_TRUE(Run(tool, [&](HWND dialog) {
         const HWND field = GetDlgItem(dialog, 1202);

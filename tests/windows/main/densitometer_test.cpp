@@ -9,6 +9,7 @@
 #include "palette_session.h"
 #include "windows/kit/main_window.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -115,7 +116,7 @@ TEST_F(DensitometerTest, TellsWhichColorsThePreviewShowsOfTheOutput) {
 TEST_F(DensitometerTest, StandsBesideAButtonThatTellsOfTheZoom) {
     const HWND zoom = GetDlgItem(GetControlPalette(), 1060);
     const auto isPressed = [&] {
-        test::FireTimer(GetControlPalette(), 5001);
+        test::FireTimer(GetControlPalette(), kFollowTimer);
         return (SendMessage(zoom, BM_GETSTATE) & BST_PUSHED) != 0;
     };
     EXPECT_FALSE(isPressed());

@@ -12,6 +12,7 @@
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/main/commands.h"
 
 namespace qm {
@@ -28,7 +29,6 @@ class FlowGuideTest : public MainWindowTest {
     }
     // What happens when the person waits.
     static void Wait() {
-        constexpr uintptr_t kRunTimer = 5060;
         test::FireTimer(GetFlowGuideWindow(), kRunTimer);
         test::Pump();
     }

@@ -46,6 +46,7 @@
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/preview_item.h"
+#include "windows/kit/timers.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
@@ -424,7 +425,7 @@ TEST_F(MainWindowTest, PreviewBecomesSharpAfterTheWindowWasSizedDuringWork) {
             SendMessage(window, WM_EXITSIZEMOVE);
             EXPECT_EQ(GetDibRect(PreviewDisplay()).right, before.cx);
         }
-        SendMessage(window, WM_TIMER, 5001);
+        SendMessage(window, WM_TIMER, kOutlineTimer);
         RECT area{};
         GetClientRect(PreviewItem(), &area);
         EXPECT_GT(area.right, before.cx);
@@ -649,7 +650,6 @@ TEST_F(MainWindowTest, BeginsWithoutTheSoftProofOfTheLastSession) {
 
 TEST_F(MainWindowTest, ThePanelForNegativesFollowsNewPictures) {
     constexpr int kMore = 1270, kMeasure = 1326;
-    constexpr uintptr_t kFollowTimer = 5013;
     const std::string strip = CopySample("strip.jpg");
     RunSession([&](HWND) {
         SetNegativeMode(true);

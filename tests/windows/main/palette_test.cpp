@@ -14,6 +14,7 @@
 #include "palette_session.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/main_window.h"
+#include "windows/kit/timers.h"
 #include "windows/main/commands.h"
 #include "windows/main/frame_fields.h"
 #include "windows/main/palette_page.h"
@@ -47,7 +48,6 @@ enum Item {
     kResolutionMenu = 1390,
     kPixelLock = 1411,
 };
-constexpr uintptr_t kCorrectionTimer = 5000;
 
 class PaletteTest : public PaletteSession {
  protected:

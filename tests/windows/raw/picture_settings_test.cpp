@@ -13,6 +13,7 @@
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/own_windows.h"
+#include "windows/kit/timers.h"
 #include "windows/kit/window_places.h"
 
 namespace qm {
@@ -30,7 +31,6 @@ enum Item {
     kPresets = 1446,
     kTabs = 1432,
 };
-constexpr uintptr_t kPreviewTimer = 5012, kFollowTimer = 5013;
 
 class PictureSettingsTest : public testing::Test {
  protected:

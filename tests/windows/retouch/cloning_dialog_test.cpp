@@ -7,6 +7,7 @@
 #include "engine/preview/preview.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {
@@ -97,7 +98,6 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
 
 TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
     constexpr int kTabs = 1432;
-    constexpr uintptr_t kZoomTimer = 5013, kFollowTimer = 5030;
     const PreviewGeometry& geometry = gFrameSource.preview;
     const double width = geometry.imageWidth, height = geometry.imageHeight;
     const auto showHalf = [&](double left) {
@@ -111,7 +111,7 @@ TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
     const HWND settings = PictureSettingsWindow();
     const HWND tabs = GetDlgItem(settings, kTabs);
     MoveWindow(settings, 400, 0, 400, 500);
-    test::FireTimer(settings, kZoomTimer);
+    test::FireTimer(settings, kFollowTimer);
     Run([&](HWND dialog) {
         test::FireTimer(dialog, kFollowTimer);
         EXPECT_TRUE(IsWindowEnabled(settings)) << "its navigator moves the view";

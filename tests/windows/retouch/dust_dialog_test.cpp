@@ -11,6 +11,7 @@
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/draw_dib.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 namespace {
@@ -265,7 +266,6 @@ class ScanDustDialogTest : public DustDialogTest {
 };
 
 TEST_F(ScanDustDialogTest, ShowsTheInfraredChannelWhileShiftAndCtrlAreDown) {
-    constexpr int kTimer = 5025;
     Run([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kReadPicture));
         test::Click(GetDlgItem(dialog, kUncorrected));
@@ -273,7 +273,7 @@ TEST_F(ScanDustDialogTest, ShowsTheInfraredChannelWhileShiftAndCtrlAreDown) {
             ClientToScreen(PreviewItem(), &place);
             test::MoveCursor(place);
             test::KeysDown(keys);
-            SendMessage(dialog, WM_TIMER, kTimer);
+            SendMessage(dialog, WM_TIMER, kCursorTimer);
         };
         hold({VK_SHIFT, VK_CONTROL}, {20, 20});
         EXPECT_GT(ShownLevel({20, 20}), 200);

@@ -6,6 +6,7 @@
 #include "platform/test_waiting.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 namespace {
@@ -71,7 +72,6 @@ TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
 }
 
 TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
-    constexpr uintptr_t kStepTimer = 5010;
     WritableGreyConversionSettings().mode = kTwelveColorGrey;
     const GreyConversionSettings saved = gGreyConversionSettings;
     const COLORREF red = preview.ColorAt(kRed), green = preview.ColorAt(kGreen);

@@ -18,6 +18,7 @@
 #include "support/alert_list.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 namespace {
@@ -104,7 +105,6 @@ TEST_F(SelectiveDialogTest, ChangesOneColourAndLeavesGreys) {
 }
 
 TEST_F(SelectiveDialogTest, BarsAndWheelChangeTheSelectedColours) {
-    constexpr uintptr_t kStepTimer = 5010;
     Run([&](HWND dialog) {
         const HWND bar = GetDlgItem(dialog, kLightness);
         test::Press(bar, {5, 100});

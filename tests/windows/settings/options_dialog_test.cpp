@@ -41,6 +41,7 @@
 #include "support/tiff_fixture.h"
 #include "windows/kit/combo_boxes.h"
 #include "windows/kit/dialog_items.h"
+#include "windows/kit/timers.h"
 #include "windows/settings/middle_factor_dialog.h"
 
 namespace qm {
@@ -304,7 +305,6 @@ TEST_F(OptionsDialogTest, UndoAndResetTakeBackWhatTheySay) {
 }
 
 TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
-    constexpr uintptr_t kCorrectionTimer = 5024;
     Run([](HWND dialog) {
         ShowTab(dialog, kAuto);
         const HWND page = PageOf(dialog, kAuto);
@@ -315,8 +315,8 @@ TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
         EXPECT_EQ(GetItemText(page, 1142), "200");
         // The person is called back to the page.
         ShowTab(dialog, kSpecial);
-        EXPECT_TRUE(test::IsTimerRunning(page, kCorrectionTimer));
-        test::FireTimer(page, kCorrectionTimer);
+        EXPECT_TRUE(test::IsTimerRunning(page, kFieldTimer));
+        test::FireTimer(page, kFieldTimer);
         EXPECT_EQ(GetItemText(page, 1142), "100");
         EXPECT_TRUE(IsWindowVisible(page));
         EXPECT_EQ(GetFocus(), field);
@@ -332,7 +332,6 @@ TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
 }
 
 TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
-    constexpr uintptr_t kCorrectionTimer = 5024;
     const struct {
         Page page;
         int edit;
@@ -359,7 +358,7 @@ TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
                 if (field.arrows != 0) {
                     EXPECT_EQ(SendDlgItemMessage(page, field.arrows, UDM_GETPOS), std::atoi(taken));
                 }
-                test::FireTimer(page, kCorrectionTimer);
+                test::FireTimer(page, kFieldTimer);
                 EXPECT_EQ(GetItemText(page, field.edit), taken) << field.edit;
             }
         }

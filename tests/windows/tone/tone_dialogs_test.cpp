@@ -17,6 +17,7 @@
 #include "windows/kit/command_ids.h"
 #include "windows/kit/dialog_items.h"
 #include "windows/kit/help_texts.h"
+#include "windows/kit/timers.h"
 #include "windows/tone/color_balance_dialog.h"
 #include "windows/tone/expert_dialog.h"
 #include "windows/tone/gradation_dialog.h"
@@ -149,7 +150,7 @@ TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
     In(RunHistogramDialog, [](HWND dialog) {
         Enter(dialog, 1122, "40");
         EXPECT_EQ(gMasterToneRecord.minimumOutput, 20);
-        test::FireTimer(dialog, 5003);
+        test::FireTimer(dialog, kCouplingTimer);
         EXPECT_EQ(GetItemText(dialog, 1120), "40");
         Press(dialog, IDOK);
     });

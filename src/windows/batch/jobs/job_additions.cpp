@@ -40,7 +40,7 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kPathTooLong = 60330;  // texts
+constexpr int kPathTooLong = 60330;  // texts
 
 void TakeOptions(const ProcessingOptions& options, JobEntry& entry) {
     entry.Frame().imageType = options.motive;
@@ -80,7 +80,7 @@ void AddEntryFromCurrent(Job& job, const FrameSettings& frame, const ProcessingO
 // The stored record has room for no more.
 bool HasStorablePath(const std::string& path) {
     if (path.size() <= kLongestJobPath) return true;
-    ShowAlert(kWarningCaption, kPathTooLong);
+    ShowWarning(kPathTooLong);
     return false;
 }
 

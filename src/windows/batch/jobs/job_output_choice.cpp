@@ -16,9 +16,9 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kPathTooLong = 60330, kNamePreview = 1636, kBaseline = 1637,
-              kOptimized = 1638, kProgressive = 1639, kQuality = 1640, kAlbum = 7036,
-              kSeveralFiles = 62414, kSingleFile = 62415;  // texts
+constexpr int kPathTooLong = 60330, kNamePreview = 1636, kBaseline = 1637, kOptimized = 1638,
+              kProgressive = 1639, kQuality = 1640, kAlbum = 7036, kSeveralFiles = 62414,
+              kSingleFile = 62415;  // texts
 
 std::string DescribeType(const JobOutput& output) {
     std::string text(GetOutputTypeInfo(output.type).name);
@@ -57,7 +57,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     const FrameList first = job.entries.empty() ? FrameList() : FrameList{job.entries[0].Frame()};
     if (!RunSaveDialog(owner, types, SplitPath(path).folder, first, naming, &format)) return false;
     if (naming.name.size() > kLongestJobPath) {
-        ShowAlert(kWarningCaption, kPathTooLong);
+        ShowWarning(kPathTooLong);
         return false;
     }
     JobOutput output{.path = naming.name,

@@ -7,13 +7,13 @@
 namespace qm {
 namespace {
 
-constexpr int kWarningCaption = 500, kReplaceDocuments = 502, kNote = 550, kReplacesSource = 148,
-              kOtherType = 1629, kSaveAsTiff = 1630;  // texts
+constexpr int kReplaceDocuments = 502, kReplacesSource = 148, kOtherType = 1629,
+              kSaveAsTiff = 1630;  // texts
 
 bool AskForTiff(HWND owner, int obstacle) {
-    const std::string text = LoadString(kOtherType) + "\n" + LoadString(kNote) + ":\n" +
+    const std::string text = LoadString(kOtherType) + "\n" + LoadString(kNoteTitle) + ":\n" +
                              LoadString(obstacle) + "\n\n" + LoadString(kSaveAsTiff);
-    return MessageBox(owner, text, LoadString(kWarningCaption), MB_OKCANCEL | MB_ICONINFORMATION) ==
+    return MessageBox(owner, text, LoadString(kWarningTitle), MB_OKCANCEL | MB_ICONINFORMATION) ==
            IDOK;
 }
 
@@ -22,11 +22,10 @@ bool AskForTiff(HWND owner, int obstacle) {
 bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
     if (problems.obstacle != 0 && !AskForTiff(owner, problems.obstacle)) return false;
     if (problems.replacesSource) {
-        ShowAlert(kWarningCaption, kReplacesSource);
+        ShowWarning(kReplacesSource);
         return false;
     }
-    return !problems.replacesFiles ||
-           ShowAlert(kWarningCaption, kReplaceDocuments, true) == kAlertYes;
+    return !problems.replacesFiles || Confirm(kReplaceDocuments);
 }
 
 }  // namespace qm

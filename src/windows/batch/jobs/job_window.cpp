@@ -43,12 +43,12 @@
 #include "windows/kit/name_prompt.h"
 #include "windows/kit/own_windows.h"
 #include "windows/kit/progress_window.h"
+#include "windows/kit/timers.h"
 
 namespace qm {
 using namespace dialogs::jobs;
 namespace {
 
-constexpr int kStateTimer = 5011;
 constexpr unsigned kStateInterval = 250;  // ms
 constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
 
@@ -67,7 +67,6 @@ enum MenuEntry {
     kLastDelete = 11999,
 };
 enum Text {
-    kWarning = 500,
     kCaption = 1607,
     kDeleteEntry = 1614,
     kEdit = 1615,
@@ -417,7 +416,7 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
 
 bool JobWindow::Save(bool asksForName) {
     const auto confirmReplacing = [this] {
-        return MessageBox(m_window, LoadString(kReplaceJob), LoadString(kWarning),
+        return MessageBox(m_window, LoadString(kReplaceJob), LoadString(kWarningTitle),
                           MB_OKCANCEL | MB_ICONWARNING) == IDOK;
     };
     std::string name = gJob->name;
@@ -426,7 +425,7 @@ bool JobWindow::Save(bool asksForName) {
         if (!typed) return false;
         name = *typed;
         if (!IsJobName(name)) {
-            ShowAlert(kWarning, kNameTooLong);
+            ShowWarning(kNameTooLong);
             continue;
         }
         const bool isOwn = gJob->isSaved && name == gJob->name;
@@ -434,7 +433,7 @@ bool JobWindow::Save(bool asksForName) {
     }
     if (name == gJob->name && HasNewerFile(*gJob) && !confirmReplacing()) return false;
     if (!qm::SaveJob(*gJob, name)) {
-        ShowAlert(kWarning, kCannotSave);
+        ShowWarning(kCannotSave);
         return false;
     }
     ShowName();
@@ -468,7 +467,7 @@ void JobWindow::OpenSavedJob(const std::string& name) {
     if (job) {
         Show(std::move(job));
     } else if (!isStopped) {
-        ShowAlert(kWarning, kCannotOpen);
+        ShowWarning(kCannotOpen);
     }
 }
 
@@ -485,7 +484,8 @@ void JobWindow::DeleteSavedJobs(int command) {
     const std::string question = deletesAll ? LoadString(kDeleteAllJobs)
                                  : isOpen   ? LoadString(kDeleteThisJob)
                                           : FillText(LoadString(kDeleteOtherJob), {names.front()});
-    if (MessageBox(m_window, question, LoadString(kWarning), MB_YESNO | MB_ICONWARNING) != IDYES)
+    if (MessageBox(m_window, question, LoadString(kWarningTitle), MB_YESNO | MB_ICONWARNING) !=
+        IDYES)
         return;
     std::string kept;
     for (const std::string& name : names) {
@@ -495,7 +495,7 @@ void JobWindow::DeleteSavedJobs(int command) {
             Show(std::nullopt);
         }
     }
-    if (!kept.empty()) ShowAlertWithText(kWarning, LoadString(kCannotDelete) + kept);
+    if (!kept.empty()) ShowWarning(LoadString(kCannotDelete) + kept);
 }
 
 // --- Commands -----------------------------------------------------------------------------------

@@ -24,8 +24,7 @@ class MissingPictureDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kNotFound = 62410, kLocateFile = 1628, kWarningCaption = 500,
-                         kPathTooLong = 60330;  // texts
+    static constexpr int kNotFound = 62410, kLocateFile = 1628, kPathTooLong = 60330;  // texts
 
     bool OnInitDialog() override {
         SetItemText(m_window, kMessage,
@@ -46,7 +45,7 @@ class MissingPictureDialog : public DialogPanelBase {
         const std::string found = ChooseFileToOpen(std::move(dialog));
         if (found.empty()) return;
         if (found.size() > kLongestJobPath) {  // it would be cut when the job is saved
-            ShowAlert(kWarningCaption, kPathTooLong);
+            ShowWarning(kPathTooLong);
             return;
         }
         m_result.path = found;

@@ -31,7 +31,7 @@ namespace qm {
 using namespace dialogs::multi_job;
 namespace {
 
-constexpr int kWarningCaption = 500, kSameFiles = 151, kCannotSave = 62411,
+constexpr int kSameFiles = 151, kCannotSave = 62411,
               kCannotOpen = 62412;  // texts
 
 class MultiJobDialog : public DialogPanelBase {
@@ -61,7 +61,7 @@ class MultiJobDialog : public DialogPanelBase {
         auto job = OpenJob(
             name, [this](const std::string& path) { return RunMissingFileDialog(m_window, path); });
         if (!job) {
-            ShowAlertWithText(kWarningCaption, LoadString(kCannotOpen) + "\n" + name);
+            ShowWarning(LoadString(kCannotOpen) + "\n" + name);
             return false;
         }
         ShowJob(std::move(job));
@@ -96,9 +96,7 @@ class MultiJobDialog : public DialogPanelBase {
             for (const auto& [other, plan] : checked)
                 all.replacesSource |= FindJobProblems(job, plan).replacesSource;
         }
-        const bool mayRun =
-            ConfirmJobRun(m_window, all) &&
-            (!hasSameFiles || ShowAlert(kWarningCaption, kSameFiles, true) == kAlertYes);
+        const bool mayRun = ConfirmJobRun(m_window, all) && (!hasSameFiles || Confirm(kSameFiles));
         std::vector<Job> jobs;
         for (auto& [job, plan] : checked) {
             if (mayRun) jobs.push_back(std::move(job));
@@ -115,7 +113,7 @@ class MultiJobDialog : public DialogPanelBase {
         RunPlannedFiles(plan);
         // What became of the entries isn't worth the changes that another run has saved.
         if (!HasNewerFile(*gJob) && !SaveJob(*gJob, name)) {
-            ShowAlertWithText(kWarningCaption, LoadString(kCannotSave) + "\n" + name);
+            ShowWarning(LoadString(kCannotSave) + "\n" + name);
             return false;
         }
         return !IsProgressAborted();
