@@ -7,7 +7,7 @@
 #include "many_pictures.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
-#include "windows/kit/folder_tree.h"
+#include "windows/kit/panes/folder_tree.h"
 
 namespace qm {
 namespace {

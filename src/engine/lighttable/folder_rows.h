@@ -1,6 +1,6 @@
 // The rows of a folder tree: folders with what lies in them, as far as they are open, and the
 // favourite folders behind them. Here is what a person can do with the rows without a window:
-// open and close, select, rename; `windows/kit/folder_tree.h` shows them.
+// open and close, select, rename; `windows/kit/panes/folder_tree.h` shows them.
 #pragma once
 
 #include <functional>

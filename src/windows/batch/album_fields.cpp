@@ -2,9 +2,9 @@
 
 #include "engine/base/alerts.h"
 #include "engine/lighttable/albums.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/name_prompt.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
 namespace {

@@ -6,9 +6,9 @@
 #include "engine/formats/file_thumbnail.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/own_windows.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {

@@ -14,13 +14,13 @@
 #include "platform/resources.h"
 #include "platform/transfer.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/file_name_edit.h"
-#include "windows/kit/list_boxes.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/trash.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/file_name_edit.h"
+#include "windows/kit/controls/list_boxes.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/notices/trash.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 using namespace dialogs::move_and_rename;

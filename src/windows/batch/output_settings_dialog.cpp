@@ -18,12 +18,12 @@
 #include "windows/batch/file_dialogs.h"
 #include "windows/formats/dcs_options_dialog.h"
 #include "windows/formats/jpeg_options_dialog.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/file_name_edit.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/file_name_edit.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/places/control_places.h"
 
 namespace qm {
 using namespace dialogs::output_settings;

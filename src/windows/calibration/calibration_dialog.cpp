@@ -24,13 +24,13 @@
 #include "windows/batch/file_dialogs.h"
 #include "windows/calibration/target_grid.h"
 #include "windows/frames/frame_overlay.h"
-#include "windows/kit/command_ids.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 using namespace dialogs::it8_calibration;

@@ -6,7 +6,7 @@
 
 #include "engine/calibration/it8_target.h"
 #include "platform/window.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/dialogs/tool_dialog.h"
 
 namespace qm {
 

@@ -11,9 +11,9 @@
 #include "platform/base/files.h"
 #include "platform/resources.h"
 #include "windows/color/profile_combo.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/places/control_places.h"
 
 namespace qm {
 using namespace dialogs::assign_profile;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
+#include "windows/kit/controls/combo_boxes.h"
 
 namespace qm {
 namespace {

@@ -16,14 +16,14 @@
 #include "platform/controls.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"
-#include "windows/kit/channel_buttons.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/name_prompt.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/channel_buttons.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/window_places.h"
+#include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
 using namespace dialogs::curves_page;

@@ -16,12 +16,12 @@
 #include "engine/source/session_view.h"
 #include "engine/tone/gamma_tables.h"
 #include "platform/resources.h"
-#include "windows/kit/channel_buttons.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/channel_buttons.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 using namespace dialogs::expansion_page;

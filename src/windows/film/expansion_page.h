@@ -10,10 +10,10 @@
 #include "dialogs/expansion_page.h"
 #include "engine/tone/auto_levels.h"
 #include "windows/film/negative_pages.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/drawn_color_control.h"
-#include "windows/kit/histogram.h"
-#include "windows/kit/preset_box.h"
+#include "windows/kit/controls/drawn_color_control.h"
+#include "windows/kit/controls/histogram.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/presets/preset_box.h"
 
 namespace qm {
 

@@ -3,8 +3,8 @@
 #include "dialogs/jpeg_options.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/settings/session_stores.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
 using namespace dialogs::jpeg_options;

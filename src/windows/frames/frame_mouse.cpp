@@ -18,9 +18,9 @@
 #include "platform/drag_picture.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/frame_picture.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
 
 namespace qm {
 namespace {

@@ -16,9 +16,9 @@
 #include "platform/resources.h"
 #include "windows/frames/mask_tools.h"
 #include "windows/frames/preview_markers.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {

@@ -18,9 +18,9 @@
 #include "platform/dialog.h"
 #include "platform/services.h"
 #include "windows/frames/frame_mouse.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/name_prompt.h"
-#include "windows/kit/preset_lists.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/presets/name_prompt.h"
+#include "windows/kit/presets/preset_lists.h"
 
 namespace qm {
 namespace {

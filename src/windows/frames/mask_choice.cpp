@@ -13,13 +13,13 @@
 #include "platform/dialog.h"
 #include "platform/menu.h"
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/icon_items.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preset_lists.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/kit/places/window_places.h"
+#include "windows/kit/presets/preset_lists.h"
 
 namespace qm {
 namespace {

@@ -13,7 +13,7 @@
 #include <vector>
 
 #include "windows/frames/mask_tools.h"
-#include "windows/kit/input.h"
+#include "windows/kit/dialogs/input.h"
 
 namespace qm {
 

@@ -10,10 +10,10 @@
 #include "engine/frames/frame_source.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/name_prompt.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/window_places.h"
+#include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
 namespace {

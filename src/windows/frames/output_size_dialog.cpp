@@ -9,10 +9,10 @@
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_places.h"
-#include "windows/kit/tool_dialog.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/places/dialog_places.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 using namespace dialogs::output_size;

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "dialogs/borders.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/number_fields.h"
-#include "windows/kit/pick_color.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/number_fields.h"
+#include "windows/kit/controls/pick_color.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
 using namespace dialogs::borders;

@@ -11,12 +11,12 @@
 #include "engine/layout/layout_frame_drags.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {

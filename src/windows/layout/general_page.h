@@ -5,9 +5,9 @@
 #include <memory>
 
 #include "engine/color/profile_folders.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/icon_items.h"
-#include "windows/kit/number_fields.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/controls/number_fields.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/layout/image_list.h"
 
 namespace qm {

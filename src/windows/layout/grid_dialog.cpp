@@ -3,11 +3,11 @@
 #include "dialogs/grid.h"
 #include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/number_fields.h"
-#include "windows/kit/pick_color.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/number_fields.h"
+#include "windows/kit/controls/pick_color.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {

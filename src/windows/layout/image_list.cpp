@@ -11,8 +11,8 @@
 #include "platform/resources.h"
 #include "platform/transfer.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/icon_items.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/icon_items.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {

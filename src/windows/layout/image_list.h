@@ -6,8 +6,8 @@
 #include <memory>
 #include <optional>
 
-#include "windows/kit/folder_tree_pane.h"
-#include "windows/kit/input.h"
+#include "windows/kit/dialogs/input.h"
+#include "windows/kit/panes/folder_tree_pane.h"
 #include "windows/layout/open_layout.h"
 
 namespace qm {

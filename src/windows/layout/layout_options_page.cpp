@@ -10,7 +10,7 @@
 #include "engine/support/web_services.h"
 #include "platform/controls.h"
 #include "windows/color/profile_combo.h"
-#include "windows/kit/control_places.h"
+#include "windows/kit/places/control_places.h"
 #include "windows/layout/grid_dialog.h"
 
 namespace qm {

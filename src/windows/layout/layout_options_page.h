@@ -6,7 +6,7 @@
 
 #include "dialogs/layout_options_page.h"
 #include "engine/color/profile_folders.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/layout/open_layout.h"
 #include "windows/proof/soft_proof_button.h"
 

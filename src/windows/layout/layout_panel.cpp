@@ -4,7 +4,7 @@
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
-#include "windows/kit/command_ids.h"
+#include "windows/kit/main_window/command_ids.h"
 #include "windows/layout/general_page.h"
 #include "windows/layout/layout_options_page.h"
 #include "windows/layout/layout_texts.h"

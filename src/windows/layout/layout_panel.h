@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/tab_pages.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/dialogs/tab_pages.h"
 #include "windows/layout/open_layout.h"
 
 namespace qm {

@@ -9,7 +9,7 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/layout/page_window.h"
 #include "windows/layout/page_window_items.h"

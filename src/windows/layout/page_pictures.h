@@ -9,7 +9,7 @@
 #include "engine/layout/page_layout.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "platform/gdi.h"
-#include "windows/kit/window_tasks.h"
+#include "windows/kit/dialogs/window_tasks.h"
 
 namespace qm {
 

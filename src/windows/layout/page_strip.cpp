@@ -5,8 +5,8 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
-#include "windows/kit/held_button.h"
-#include "windows/kit/pane_drawing.h"
+#include "windows/kit/controls/held_button.h"
+#include "windows/kit/panes/pane_drawing.h"
 
 namespace qm {
 namespace {

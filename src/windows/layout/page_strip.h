@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 #include "windows/layout/open_layout.h"
 
 namespace qm {

@@ -7,7 +7,7 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/number_text.h"
 #include "platform/resources.h"
-#include "windows/kit/drawing.h"
+#include "windows/kit/drawing/drawing.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/print/page_drawing.h"
 #include "windows/print/proof_page.h"

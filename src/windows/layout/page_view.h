@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/layout/layout_frame_drags.h"
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 #include "windows/layout/open_layout.h"
 #include "windows/layout/page_scale.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "platform/transfer.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/layout/page_strip.h"
 #include "windows/layout/page_view.h"
 #include "windows/layout/ruler.h"

@@ -5,9 +5,9 @@
 #include <string>
 
 #include "engine/base/geometry/rects.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/pane_drawing.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/panes/pane_drawing.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

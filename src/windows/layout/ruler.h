@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/layout/page_guides.h"
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 
 namespace qm {
 

@@ -9,8 +9,8 @@
 #include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/name_prompt.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/presets/name_prompt.h"
 #include "windows/layout/image_list.h"
 #include "windows/layout/layout_texts.h"
 

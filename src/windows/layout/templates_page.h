@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "dialogs/layout_templates_page.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/folder_tree_pane.h"
-#include "windows/kit/number_fields.h"
+#include "windows/kit/controls/number_fields.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/panes/folder_tree_pane.h"
 #include "windows/layout/open_layout.h"
 
 namespace qm {

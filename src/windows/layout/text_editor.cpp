@@ -8,9 +8,9 @@
 #include "platform/dialog.h"
 #include "platform/rich_text.h"
 #include "platform/services.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/layout/page_window_items.h"
 #include "windows/print/page_drawing.h"
 

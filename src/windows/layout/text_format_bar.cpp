@@ -9,11 +9,11 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/rich_text.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {

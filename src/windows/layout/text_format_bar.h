@@ -6,7 +6,7 @@
 
 #include "dialogs/text_format.h"
 #include "engine/layout/layout_frame.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
 

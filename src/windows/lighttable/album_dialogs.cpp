@@ -17,10 +17,10 @@
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/icon_items.h"
-#include "windows/kit/trash.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/notices/trash.h"
 
 namespace qm {
 using namespace dialogs::search_place;

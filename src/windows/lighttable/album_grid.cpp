@@ -9,9 +9,9 @@
 #include "engine/base/geometry/rects.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"
-#include "windows/kit/name_prompt.h"
-#include "windows/kit/pane_drawing.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/panes/pane_drawing.h"
+#include "windows/kit/places/window_places.h"
+#include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
 namespace {

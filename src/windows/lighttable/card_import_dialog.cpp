@@ -12,10 +12,10 @@
 #include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/move_and_rename_dialog.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/dialogs/timers.h"
 
 namespace qm {
 using namespace dialogs::card_import;

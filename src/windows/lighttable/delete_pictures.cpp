@@ -22,8 +22,8 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/trash.h"
+#include "windows/kit/notices/trash.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {

@@ -4,10 +4,10 @@
 #include <memory>
 
 #include "dialogs/exif_info.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/lighttable/exif_list.h"
 
 namespace qm {

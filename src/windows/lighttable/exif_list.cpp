@@ -4,7 +4,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/resources.h"
-#include "windows/kit/pane_drawing.h"
+#include "windows/kit/panes/pane_drawing.h"
 
 namespace qm {
 namespace {

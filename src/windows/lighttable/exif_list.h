@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/lighttable/exif_rows.h"
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 
 namespace qm {
 

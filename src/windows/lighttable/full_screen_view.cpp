@@ -8,10 +8,10 @@
 #include "platform/gdi.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawn_window.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/dialogs/drawn_window.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/zoom_loader.h"
 
 namespace qm {

@@ -10,8 +10,8 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/album_fields.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/trash.h"
+#include "windows/kit/notices/trash.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_window.h"
 

@@ -5,7 +5,7 @@
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/thumbnail_cache.h"
-#include "windows/kit/popup_menu.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_printing.h"

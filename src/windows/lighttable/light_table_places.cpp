@@ -5,8 +5,8 @@
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "windows/kit/tab_pages.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/dialogs/tab_pages.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/lighttable/light_table_items.h"
 
 namespace qm {

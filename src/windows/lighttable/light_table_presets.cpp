@@ -6,9 +6,9 @@
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
-#include "windows/kit/icon_items.h"
-#include "windows/kit/list_boxes.h"
-#include "windows/kit/name_prompt.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/controls/list_boxes.h"
+#include "windows/kit/presets/name_prompt.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "engine/base/files/file_names.h"
-#include "windows/kit/pick_color.h"
-#include "windows/kit/popup_menu.h"
+#include "windows/kit/controls/pick_color.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 

@@ -7,7 +7,7 @@
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/number_text.h"
 #include "platform/resources.h"
-#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing/draw_dib.h"
 #include "windows/lighttable/exif_list.h"
 
 namespace qm {

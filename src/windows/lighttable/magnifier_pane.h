@@ -12,8 +12,8 @@
 #include "engine/lighttable/exif_rows.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "engine/lighttable/zoom_image.h"
-#include "windows/kit/pane_control.h"
-#include "windows/kit/window_tasks.h"
+#include "windows/kit/dialogs/window_tasks.h"
+#include "windows/kit/panes/pane_control.h"
 
 namespace qm {
 
@@ -56,7 +56,7 @@ class MagnifierPane : public PaneControl {
     std::string m_path;  // empty: none
     std::shared_ptr<const PackedDib> m_thumbnail;
     Orientation m_orientation;
-    PackedDib m_part;  // shown in place of all else
+    PackedDib m_part;             // shown in place of all else
     double m_x = 0.5, m_y = 0.5;  // what is looked at, as parts of the upright picture
 
     std::list<Details> m_details;  // of the last pictures, the newest first

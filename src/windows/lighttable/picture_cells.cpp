@@ -5,9 +5,9 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/geometry/rects.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/pane_drawing.h"
-#include "windows/kit/picture_badges.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/picture_badges.h"
+#include "windows/kit/panes/pane_drawing.h"
 
 namespace qm {
 namespace {

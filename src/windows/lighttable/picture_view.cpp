@@ -9,8 +9,8 @@
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_export.h"
 #include "platform/transfer.h"
-#include "windows/kit/pane_drawing.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/panes/pane_drawing.h"
 #include "windows/lighttable/picture_cells.h"
 
 namespace qm {

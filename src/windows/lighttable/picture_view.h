@@ -10,7 +10,7 @@
 #include "engine/lighttable/cell_places.h"
 #include "engine/lighttable/picture_item.h"
 #include "engine/lighttable/picture_list.h"
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 
 namespace qm {
 

@@ -5,7 +5,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "engine/lighttable/thumbnail_cache.h"
-#include "windows/kit/draw_dib.h"
+#include "windows/kit/drawing/draw_dib.h"
 
 namespace qm {
 

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "engine/lighttable/thumbnail_worker.h"
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 #include "windows/lighttable/magnifier_pane.h"
 #include "windows/lighttable/zoom_loader.h"
 

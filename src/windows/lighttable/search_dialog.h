@@ -10,8 +10,8 @@
 
 #include "engine/lighttable/picture_list.h"
 #include "engine/lighttable/picture_search.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/window_tasks.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/dialogs/window_tasks.h"
 #include "windows/lighttable/magnifier_pane.h"
 
 namespace qm {

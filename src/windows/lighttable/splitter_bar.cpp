@@ -4,7 +4,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/resources.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/main_window/preview_item.h"
 
 namespace qm {
 

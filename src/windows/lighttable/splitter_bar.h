@@ -4,7 +4,7 @@
 
 #include <functional>
 
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 
 namespace qm {
 

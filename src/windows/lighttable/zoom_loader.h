@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "engine/lighttable/zoom_image.h"
-#include "windows/kit/window_tasks.h"
+#include "windows/kit/dialogs/window_tasks.h"
 
 namespace qm {
 

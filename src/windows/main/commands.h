@@ -6,7 +6,7 @@
 
 #include "platform/controls.h"
 #include "platform/menu.h"
-#include "windows/kit/command_ids.h"
+#include "windows/kit/main_window/command_ids.h"
 
 namespace qm {
 

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "engine/source/source_list.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
 
 namespace qm {
 

@@ -7,7 +7,7 @@
 #include "platform/front.h"
 #include "platform/message_depth.h"
 #include "windows/batch/jobs/job_editing.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/source/session_view.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
 
 namespace qm {
 

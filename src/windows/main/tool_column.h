@@ -2,7 +2,7 @@
 // (commands.cpp).
 #pragma once
 
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
 
 namespace qm {
 

@@ -3,7 +3,7 @@
 #include "engine/base/alerts.h"
 #include "engine/proof/soft_proof.h"
 #include "platform/resources.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 #include "windows/proof/soft_proof_dialog.h"
 
 namespace qm {

@@ -12,14 +12,14 @@
 #include "engine/settings/general_settings.h"
 #include "platform/base/string_table.h"
 #include "platform/services.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/preset_lists.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/window_places.h"
+#include "windows/kit/presets/preset_lists.h"
 
 namespace qm {
 using namespace dialogs::confirm_printing;

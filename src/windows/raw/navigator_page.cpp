@@ -7,12 +7,12 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 using namespace dialogs::picture_navigator_page;

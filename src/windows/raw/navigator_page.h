@@ -5,7 +5,7 @@
 #include "dialogs/picture_navigator_page.h"
 #include "engine/frames/preview_geometry.h"
 #include "engine/preview/overview_picture.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
 

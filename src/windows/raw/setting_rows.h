@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "windows/kit/number_fields.h"
+#include "windows/kit/controls/number_fields.h"
 
 namespace qm {
 

@@ -3,7 +3,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 

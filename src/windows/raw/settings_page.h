@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/raw/setting_rows.h"
 
 namespace qm {

@@ -15,12 +15,12 @@
 #include "platform/menu.h"
 #include "platform/services.h"
 #include "windows/frames/frame_overlay.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/tool_dialog.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {

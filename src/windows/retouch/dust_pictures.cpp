@@ -8,11 +8,11 @@
 #include "engine/image/orientation.h"
 #include "engine/source/preview_orientation.h"
 #include "windows/frames/frame_overlay.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

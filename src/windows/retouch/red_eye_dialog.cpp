@@ -8,9 +8,9 @@
 #include "engine/session/frame_edits.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/mask_tools.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/dialogs/tool_dialog.h"
 
 namespace qm {
 using namespace dialogs::red_eyes;

@@ -5,7 +5,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "engine/base/math/hls_color.h"
-#include "windows/kit/drawing.h"
+#include "windows/kit/drawing/drawing.h"
 
 namespace qm {
 namespace {

@@ -5,8 +5,8 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/batch/jobs/job_editing.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/places/control_places.h"
 #include "windows/settings/middle_factor_dialog.h"
 #include "windows/settings/options_page.h"
 

@@ -16,9 +16,9 @@
 #include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "windows/color/profile_combo.h"
-#include "windows/kit/alert_dialogs.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/settings/options_page.h"
 
 namespace qm {

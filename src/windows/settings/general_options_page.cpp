@@ -15,12 +15,12 @@
 #include "engine/support/web_services.h"
 #include "engine/tone/tone_context.h"
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/name_prompt.h"
-#include "windows/kit/pick_color.h"
-#include "windows/kit/preset_lists.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/pick_color.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/presets/name_prompt.h"
+#include "windows/kit/presets/preset_lists.h"
 #include "windows/settings/options_page.h"
 
 namespace qm {

@@ -7,9 +7,9 @@
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/settings/general_settings.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/number_fields.h"
+#include "windows/kit/controls/number_fields.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/main_window/main_window.h"
 
 namespace qm {
 using namespace dialogs::middle_factors;

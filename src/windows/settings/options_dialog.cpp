@@ -33,9 +33,9 @@
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/tab_pages.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tab_pages.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/settings/options_page.h"
 
 namespace qm {

@@ -10,8 +10,8 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/icon_items.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/icon_items.h"
 
 namespace qm {
 

@@ -12,8 +12,8 @@
 
 #include "engine/settings/general_settings.h"
 #include "engine/settings/preferences_document.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/number_fields.h"
+#include "windows/kit/controls/number_fields.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
 

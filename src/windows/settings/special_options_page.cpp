@@ -2,8 +2,8 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/options_block.h"
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
 #include "windows/settings/options_page.h"
 
 namespace qm {

@@ -11,11 +11,11 @@
 #include "platform/base/string_table.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/held_button.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/held_button.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/image/image_error.h"
 #include "engine/preview/sharpen_patch.h"
 #include "platform/window.h"
-#include "windows/kit/input.h"
+#include "windows/kit/dialogs/input.h"
 
 namespace qm {
 

@@ -2,8 +2,8 @@
 
 #include "dialogs/contrast.h"
 #include "engine/frames/frame_list.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tool_dialog.h"
 
 namespace qm {
 using namespace dialogs::contrast;

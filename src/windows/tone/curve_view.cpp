@@ -11,9 +11,9 @@
 #include "engine/tone/gradation_tables.h"
 #include "engine/tone/tone_curve.h"
 #include "platform/gdi.h"
-#include "windows/kit/channel_buttons.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/channel_buttons.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -6,8 +6,8 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/gdi.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -8,12 +8,12 @@
 #include "engine/settings/session_stores.h"
 #include "engine/tone/motive_presets.h"
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/icon_items.h"
-#include "windows/kit/name_prompt.h"
-#include "windows/kit/preset_lists.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/presets/name_prompt.h"
+#include "windows/kit/presets/preset_lists.h"
 
 namespace qm {
 using namespace dialogs::motive;

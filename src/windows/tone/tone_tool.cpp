@@ -4,7 +4,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 

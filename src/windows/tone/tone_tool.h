@@ -5,9 +5,9 @@
 #include <functional>
 
 #include "engine/frames/tone_channel_block.h"
-#include "windows/kit/channel_buttons.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/controls/channel_buttons.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/places/control_places.h"
 
 namespace qm {
 

@@ -18,9 +18,9 @@
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
 
 namespace qm::test {
 

@@ -18,7 +18,7 @@
 #include "support/data_home.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/jobs/job_output_choice.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/file_name_edit.h"
+#include "windows/kit/controls/file_name_edit.h"
 
 #include <gtest/gtest.h>
 

@@ -15,7 +15,7 @@
 #include "platform/test.h"
 #include "support/data_home.h"
 #include "windows/batch/hot_folder_handover.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 namespace {

@@ -22,8 +22,8 @@
 #include "support/shared_pictures.h"
 #include "support/web_services.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
 
 namespace qm {
 namespace {

@@ -11,8 +11,8 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/data_home.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 namespace {

@@ -14,10 +14,10 @@
 #include "platform/controls.h"
 #include "support/alert_list.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -7,7 +7,7 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/temp_folder.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm::test {
 namespace {

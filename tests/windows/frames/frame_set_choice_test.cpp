@@ -15,7 +15,7 @@
 #include "support/alert_list.h"
 #include "support/session_end.h"
 #include "support/temp_folder.h"
-#include "windows/kit/combo_boxes.h"
+#include "windows/kit/controls/combo_boxes.h"
 
 namespace qm {
 namespace {

@@ -6,8 +6,8 @@
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 namespace {

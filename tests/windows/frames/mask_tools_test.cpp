@@ -13,9 +13,9 @@
 #include "support/session_end.h"
 #include "support/temp_folder.h"
 #include "windows/frames/frame_overlay.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/notices/alert_dialogs.h"
 
 #include <gtest/gtest.h>
 

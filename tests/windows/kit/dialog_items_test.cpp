@@ -1,16 +1,16 @@
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/controls.h"
 #include "platform/services.h"
 #include "platform/test.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/free_places.h"
-#include "windows/kit/list_boxes.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/list_boxes.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/free_places.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <functional>
 
 #include "platform/test.h"
-#include "windows/kit/own_windows.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/dialog_window.h"
+#include "windows/kit/dialogs/dialog_window.h"
 
 #include <gtest/gtest.h>
 

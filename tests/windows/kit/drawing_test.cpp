@@ -1,4 +1,4 @@
-#include "windows/kit/drawing.h"
+#include "windows/kit/drawing/drawing.h"
 
 #include <gtest/gtest.h>
 
@@ -10,8 +10,8 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/test.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/menu_buttons.h"
+#include "windows/kit/controls/menu_buttons.h"
+#include "windows/kit/drawing/draw_dib.h"
 
 namespace qm {
 namespace {

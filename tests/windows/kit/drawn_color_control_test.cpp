@@ -1,4 +1,4 @@
-#include "windows/kit/drawn_color_control.h"
+#include "windows/kit/controls/drawn_color_control.h"
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 
 #include "platform/dialog.h"
 #include "platform/test.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

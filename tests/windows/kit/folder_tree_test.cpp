@@ -1,4 +1,4 @@
-#include "windows/kit/folder_tree.h"
+#include "windows/kit/panes/folder_tree.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -12,10 +12,10 @@
 #include "platform/transfer.h"
 #include "support/alert_list.h"
 #include "support/temp_folder.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/folder_tree_pane.h"
-#include "windows/kit/icon_items.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/panes/folder_tree_pane.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/free_places.h"
+#include "windows/kit/places/free_places.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "windows/kit/help_texts.h"
+#include "windows/kit/notices/help_texts.h"
 
 #include <gtest/gtest.h>
 
@@ -8,10 +8,10 @@
 #include "platform/resources.h"
 #include "platform/test.h"
 #include "support/temp_folder.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/dialog_places.h"
-#include "windows/kit/drawing.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/places/dialog_places.h"
 
 namespace qm {
 namespace {

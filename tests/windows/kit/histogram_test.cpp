@@ -1,4 +1,4 @@
-#include "windows/kit/histogram.h"
+#include "windows/kit/controls/histogram.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "windows/kit/number_fields.h"
+#include "windows/kit/controls/number_fields.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/pane_control.h"
+#include "windows/kit/panes/pane_control.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "windows/kit/preset_lists.h"
+#include "windows/kit/presets/preset_lists.h"
 
 #include <gtest/gtest.h>
 
@@ -7,10 +7,10 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/temp_folder.h"
-#include "windows/kit/alert_dialogs.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/icon_items.h"
-#include "windows/kit/name_prompt.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/icon_items.h"
+#include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
 namespace {

@@ -1,4 +1,4 @@
-#include "windows/kit/progress_window.h"
+#include "windows/kit/notices/progress_window.h"
 
 #include <gtest/gtest.h>
 

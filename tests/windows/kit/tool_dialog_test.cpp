@@ -1,4 +1,4 @@
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/dialogs/tool_dialog.h"
 
 #include <gtest/gtest.h>
 
@@ -9,10 +9,10 @@
 #include "platform/base/string_table.h"
 #include "platform/test.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
 
 namespace qm {
 namespace {

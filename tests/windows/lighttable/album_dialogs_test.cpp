@@ -17,7 +17,7 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/data_home.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/delete_pictures.h"
 

@@ -25,8 +25,8 @@
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "windows/batch/album_fields.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/own_windows.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 

@@ -1,5 +1,5 @@
 // Basic mode as a person uses it, and what happens with other companion libraries.
-#include "windows/main/basic_mode.h"
+#include "windows/main/companion/basic_mode.h"
 
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_output.h"
@@ -10,9 +10,9 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/main/commands.h"
-#include "windows/main/companion_library.h"
-#include "windows/main/flow_guide.h"
-#include "windows/main/palette.h"
+#include "windows/main/companion/companion_library.h"
+#include "windows/main/dialogs/flow_guide.h"
+#include "windows/main/palette/palette.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {

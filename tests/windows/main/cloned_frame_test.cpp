@@ -5,7 +5,7 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "windows/main/main_commands.h"
-#include "windows/main/palette_tools.h"
+#include "windows/main/palette/palette_tools.h"
 
 namespace qm {
 namespace {

@@ -7,10 +7,10 @@
 #include "engine/preview/preview.h"
 #include "engine/source/session_view.h"
 #include "palette_session.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

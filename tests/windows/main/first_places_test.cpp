@@ -6,12 +6,12 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "platform/services.h"
-#include "windows/kit/free_places.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/free_places.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/kit/places/window_places.h"
 #include "windows/main/commands.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette/palette.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {

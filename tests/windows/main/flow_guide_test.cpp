@@ -1,5 +1,5 @@
 // The work-flow assistant leads a person who does nothing but answer.
-#include "windows/main/flow_guide.h"
+#include "windows/main/dialogs/flow_guide.h"
 
 #include <set>
 
@@ -9,10 +9,10 @@
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/dialog.h"
-#include "windows/kit/command_ids.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/main_window/preview_item.h"
 #include "windows/main/commands.h"
 
 namespace qm {

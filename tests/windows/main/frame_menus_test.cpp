@@ -1,4 +1,4 @@
-#include "windows/main/frame_menus.h"
+#include "windows/main/palette/frame_menus.h"
 
 #include <gtest/gtest.h>
 

@@ -7,10 +7,10 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "support/alert_list.h"
-#include "windows/kit/command_ids.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/main_window/command_ids.h"
 #include "windows/main/commands.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette/palette.h"
 
 namespace qm {
 namespace {

@@ -29,11 +29,11 @@
 #include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/help_texts.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/help_texts.h"
 #include "windows/main/commands.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette/palette.h"
 
 namespace qm {
 namespace {

@@ -20,7 +20,7 @@
 #include "platform/test.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/main/main_dialog.h"
 
 namespace qm {

@@ -1,4 +1,4 @@
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
 
 #include <gtest/gtest.h>
 
@@ -43,19 +43,19 @@
 #include "support/data_home.h"
 #include "support/small_files.h"
 #include "support/tiff_fixture.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
-#include "windows/main/palette.h"
-#include "windows/main/palette_general_page.h"
-#include "windows/main/preview_area.h"
-#include "windows/main/preview_cursor.h"
+#include "windows/main/palette/palette.h"
+#include "windows/main/palette/palette_general_page.h"
+#include "windows/main/preview/preview_area.h"
+#include "windows/main/preview/preview_cursor.h"
+#include "windows/main/preview/zoom_menu.h"
 #include "windows/main/session_windows.h"
-#include "windows/main/zoom_menu.h"
 
 namespace qm {
 namespace {

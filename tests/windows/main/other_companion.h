@@ -9,7 +9,7 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "windows/companion/companion_protocol.h"
-#include "windows/main/companion_library.h"
+#include "windows/main/companion/companion_library.h"
 
 namespace qm {
 

@@ -20,8 +20,8 @@
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/main/palette.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/main/palette/palette.h"
 
 namespace qm {
 

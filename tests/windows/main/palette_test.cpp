@@ -12,12 +12,12 @@
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
 #include "palette_session.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/main/commands.h"
-#include "windows/main/frame_fields.h"
-#include "windows/main/palette_page.h"
+#include "windows/main/palette/frame_fields.h"
+#include "windows/main/palette/palette_page.h"
 
 namespace qm {
 namespace {

@@ -16,11 +16,11 @@
 #include "support/temp_folder.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
-#include "windows/main/preview_clicks.h"
-#include "windows/main/preview_cursor.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/main/preview/preview_clicks.h"
+#include "windows/main/preview/preview_cursor.h"
 
 namespace qm {
 namespace {

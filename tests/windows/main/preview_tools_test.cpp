@@ -11,10 +11,10 @@
 #include "support/windows/preview_window.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/preview_markers.h"
-#include "windows/kit/own_windows.h"
-#include "windows/main/preview_clicks.h"
-#include "windows/main/preview_cursor.h"
-#include "windows/main/preview_zoom.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/main/preview/preview_clicks.h"
+#include "windows/main/preview/preview_cursor.h"
+#include "windows/main/preview/preview_zoom.h"
 #include "windows/tone/pipette_picks.h"
 
 namespace qm {

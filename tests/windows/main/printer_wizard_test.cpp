@@ -1,6 +1,6 @@
 // The assistant that profiles printers, as a library that has one uses the program, and that
 // library's dialog for hot folders.
-#include "windows/main/printer_wizard.h"
+#include "windows/main/companion/printer_wizard.h"
 
 #include <cmath>
 

@@ -7,7 +7,7 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "support/web_services.h"
-#include "windows/main/about_dialog.h"
+#include "windows/main/dialogs/about_dialog.h"
 
 namespace qm {
 namespace {

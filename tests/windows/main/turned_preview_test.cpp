@@ -10,10 +10,10 @@
 #include "platform/dialog.h"
 #include "support/tiff_fixture.h"
 #include "windows/frames/preview_markers.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/main_window/preview_item.h"
 #include "windows/main/commands.h"
 #include "windows/main/mode_switch.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette/palette.h"
 #include "windows/tone/pipette_picks.h"
 
 namespace qm {

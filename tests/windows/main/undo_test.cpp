@@ -19,13 +19,13 @@
 #include "platform/dialog.h"
 #include "platform/test_waiting.h"
 #include "windows/frames/mask_tools.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/main/commands.h"
 #include "windows/main/mode_switch.h"
-#include "windows/main/palette.h"
-#include "windows/main/palette_page.h"
+#include "windows/main/palette/palette.h"
+#include "windows/main/palette/palette_page.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {

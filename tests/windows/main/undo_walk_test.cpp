@@ -14,11 +14,11 @@
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/preview_item.h"
-#include "windows/kit/tool_dialog.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/main_window/preview_item.h"
 #include "windows/main/commands.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette/palette.h"
 
 namespace qm {
 namespace {

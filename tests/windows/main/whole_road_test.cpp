@@ -20,13 +20,13 @@
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/help_texts.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/preview_item.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/notices/help_texts.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
-#include "windows/main/palette.h"
+#include "windows/main/palette/palette.h"
 
 namespace qm {
 namespace {

@@ -8,9 +8,9 @@
 #include "platform/base/files.h"
 #include "platform/test_waiting.h"
 #include "support/tiff_fixture.h"
-#include "windows/kit/preview_item.h"
-#include "windows/main/preview_cursor.h"
-#include "windows/main/preview_zoom.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/main/preview/preview_cursor.h"
+#include "windows/main/preview/preview_zoom.h"
 
 namespace qm {
 namespace {

@@ -11,10 +11,10 @@
 #include "platform/controls.h"
 #include "support/raw_fixture.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/own_windows.h"
-#include "windows/kit/timers.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -6,8 +6,8 @@
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {

@@ -9,9 +9,9 @@
 #include "engine/frames/selection_masks.h"
 #include "platform/controls.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/kit/drawing/draw_dib.h"
 
 namespace qm {
 namespace {

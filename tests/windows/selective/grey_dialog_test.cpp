@@ -5,8 +5,8 @@
 #include "engine/selective/grey_edits.h"
 #include "platform/test_waiting.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
 
 namespace qm {
 namespace {

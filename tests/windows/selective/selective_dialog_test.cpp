@@ -17,8 +17,8 @@
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
 
 namespace qm {
 namespace {

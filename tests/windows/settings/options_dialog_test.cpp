@@ -39,9 +39,9 @@
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/timers.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/timers.h"
 #include "windows/settings/middle_factor_dialog.h"
 
 namespace qm {

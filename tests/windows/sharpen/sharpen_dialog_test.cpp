@@ -12,9 +12,9 @@
 #include "platform/controls.h"
 #include "support/printed_page.h"
 #include "support/windows/preview_window.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/window_places.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "support/windows/preview_window.h"
-#include "windows/kit/dialog_items.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 namespace {

@@ -2,8 +2,8 @@
 
 #include "dialogs/copy_settings.h"
 #include "engine/settings/session_stores.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
 namespace {

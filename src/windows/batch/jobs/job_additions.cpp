@@ -34,8 +34,8 @@
 #include "platform/resources.h"
 #include "windows/batch/jobs/processing_options_dialog.h"
 #include "windows/frames/frame_mouse.h"
-#include "windows/kit/alert_dialogs.h"
-#include "windows/kit/main_window.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/alert_dialogs.h"
 
 namespace qm {
 namespace {

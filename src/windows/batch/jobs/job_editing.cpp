@@ -20,9 +20,9 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/main_window_rest.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/main_window_rest.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {

@@ -11,8 +11,8 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/units.h"
 #include "platform/resources.h"
-#include "windows/kit/draw_dib.h"
-#include "windows/kit/drawing.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
 
 namespace qm {
 namespace {

@@ -11,7 +11,7 @@
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "windows/batch/output_settings_dialog.h"
-#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/notices/alert_dialogs.h"
 
 namespace qm {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "platform/dialog.h"
 #include "platform/resources.h"
-#include "windows/kit/alert_dialogs.h"
+#include "windows/kit/notices/alert_dialogs.h"
 
 namespace qm {
 namespace {

@@ -5,9 +5,9 @@
 #include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/kit/alert_dialogs.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/notices/alert_dialogs.h"
 
 namespace qm {
 using namespace dialogs::missing_picture;

@@ -18,14 +18,14 @@
 #include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/batch/jobs/missing_picture_dialog.h"
-#include "windows/kit/alert_dialogs.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/help_texts.h"
-#include "windows/kit/input.h"
-#include "windows/kit/list_boxes.h"
-#include "windows/kit/main_window.h"
-#include "windows/kit/progress_window.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/list_boxes.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/dialogs/input.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/help_texts.h"
+#include "windows/kit/notices/progress_window.h"
 
 namespace qm {
 using namespace dialogs::multi_job;

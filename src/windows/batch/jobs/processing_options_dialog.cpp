@@ -8,11 +8,11 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
-#include "windows/kit/combo_boxes.h"
-#include "windows/kit/control_places.h"
-#include "windows/kit/dialog_items.h"
-#include "windows/kit/dialog_panel.h"
-#include "windows/kit/preset_lists.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/presets/preset_lists.h"
 #include "windows/tone/motive_dialog.h"
 
 namespace qm {

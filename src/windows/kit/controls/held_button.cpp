@@ -1,0 +1,82 @@
+#include "windows/kit/controls/held_button.h"
+
+#include <chrono>
+#include <utility>
+
+#include "platform/controls.h"
+
+namespace qm {
+namespace {
+
+struct HeldControl {
+    HWND control;
+    int position = 0;  // of a slider, when it was pressed
+};
+HeldControl gHeld;  // there is one mouse
+
+bool IsSlider(HWND control) { return GetWindowType(control) == WindowType::TrackBar; }
+
+}  // namespace
+
+bool IsKey(const MSG& message) {
+    return message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
+}
+
+bool TakeKeysOfDrag() {
+    bool givesUp = false;
+    bool isReleased = false;
+    TakeMessages([&](const MSG& message) {
+        isReleased = isReleased || message.message == WM_LBUTTONUP;
+        if (isReleased || !IsKey(message)) return Take::Keep;
+        givesUp = givesUp || (message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE);
+        return Take::Drop;
+    });
+    return givesUp;
+}
+
+bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step) {
+    using Clock = std::chrono::steady_clock;
+    const auto interval = std::chrono::milliseconds(milliseconds);
+    auto last = Clock::now();
+    step();
+    bool givesUp = false;
+    while (IsKeyDown(VK_LBUTTON)) {
+        givesUp = TakeKeysOfDrag() || givesUp;
+        if (givesUp || Clock::now() - last < interval) continue;
+        last = Clock::now();
+        step();
+    }
+    return !TakeKeysOfDrag() && !givesUp;
+}
+
+void HoldControl(HWND control) {
+    gHeld = {control, IsSlider(control) ? static_cast<int>(SendMessage(control, TBM_GETPOS)) : 0};
+}
+
+// The release may have gone to another window, such as the list of a combo box.
+bool IsControlHeld() { return gHeld.control && IsKeyDown(VK_LBUTTON); }
+
+void LetGoOfControl() {
+    const HWND control = gHeld.control;
+    if (!IsWindowEnabled(control) || GetTopWindow(control) == control) return;
+    if (IsSlider(control)) {
+        SendMessage(control, TBM_SETPOS, true, gHeld.position);
+        const bool isVertical = GetWindowLongPtr(control, GWL_STYLE) & TBS_VERT;
+        for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK}) {
+            SendMessage(GetParent(control), isVertical ? WM_VSCROLL : WM_HSCROLL,
+                        static_cast<uintptr_t>(MAKELONG(code, gHeld.position)), control.Param());
+        }
+    }
+    const HWND focus = GetFocus();
+    EnableWindow(control, false);
+    EnableWindow(control, true);
+    if (GetFocus() != focus) SetFocus(focus);
+}
+
+bool DoubleClicks::IsSecond(int button) {
+    const auto now = std::chrono::steady_clock::now();
+    const auto before = std::exchange(m_time, now);
+    return std::exchange(m_button, button) == button && now - before <= m_interval;
+}
+
+}  // namespace qm

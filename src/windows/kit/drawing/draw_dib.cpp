@@ -1,0 +1,114 @@
+#include "windows/kit/drawing/draw_dib.h"
+
+#include <algorithm>
+
+#include "engine/base/geometry/rects.h"
+#include "engine/image/orientation.h"
+#include "engine/preview/display_colors.h"
+#include "engine/source/preview_orientation.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/places/window_places.h"
+
+namespace qm {
+namespace {
+
+RECT CutToDib(RECT rect, const PackedDib& dib) {
+    const RECT all = GetDibRect(dib);
+    return {std::clamp(rect.left, 0, all.right), std::clamp(rect.top, 0, all.bottom),
+            std::clamp(rect.right, 0, all.right), std::clamp(rect.bottom, 0, all.bottom)};
+}
+
+// The part of the bitmap, mirrored and turned, in the colours of the monitor.
+PackedDib ShownPart(const PackedDib& dib, const RECT& rect, Orientation orientation) {
+    PackedDib turned = OrientDib(dib, rect, orientation);
+    if (turned) ConvertToDisplayColors(GetDibRows(turned));
+    return turned;
+}
+
+// Rectangles count from the top of the picture here, also for bitmaps that begin with the last row.
+void DrawPart(HDC dc, const PackedDib& dib, const RECT& rect, POINT place) {
+    SetDIBitsToDevice(dc, place.x, place.y, GetRectWidth(rect), GetRectHeight(rect), rect.left,
+                      rect.top, &dib.Header(), GetDibBits(dib));
+}
+
+void DrawPlaced(HDC dc, const PackedDib& dib, const RECT& rect, const RECT& client, bool orient) {
+    if (!orient) return DrawPart(dc, dib, rect, {rect.left, rect.top});
+    const Orientation orientation = CurrentOrientation();
+    RECT bounds = client;
+    if (orientation.swapAxes) SwapRectSize(bounds);
+    RECT place = rect;
+    MirrorRectInBounds(place, bounds, orientation);
+    const PackedDib turned = ShownPart(dib, rect, orientation);
+    if (turned) DrawPart(dc, turned, GetDibRect(turned), {place.left, place.top});
+}
+
+}  // namespace
+
+RECT FitPictureInRect(SIZE picture, const RECT& rect) {
+    const float scale = std::max(static_cast<float>(picture.cx) / GetRectWidth(rect),
+                                 static_cast<float>(picture.cy) / GetRectHeight(rect));
+    const auto side = [scale](int32_t length) {
+        return std::max(1, static_cast<int32_t>(length / scale + 0.5F));
+    };
+    RECT place{0, 0, side(picture.cx), side(picture.cy)};
+    CenterRectOn(place, rect);
+    return place;
+}
+
+void DrawDib(const PackedDib& dib, HWND window, int item, bool orient, int firstRow, int rowCount,
+             HDC dc) {
+    if (!dib) return;
+    const int end = rowCount == 0 ? GetDibHeight(dib) : firstRow + rowCount;
+    const RECT rect = CutToDib({0, firstRow, GetDibWidth(dib), end}, dib);
+    RECT client;
+    if (IsRectEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
+    DrawPlaced(DrawingContext(ItemOrWindow(window, item), dc), dib, rect, client, orient);
+}
+
+void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& wanted, bool orient,
+                 const Region* clip) {
+    if (!dib) return;
+    const RECT rect = CutToDib(wanted, dib);
+    RECT client;
+    if (IsRectEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
+    const DrawingContext dc(ItemOrWindow(window, item));
+    if (clip) SelectClipRgn(dc, clip);
+    DrawPlaced(dc, dib, rect, client, orient);
+}
+
+void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& wanted, bool orient,
+                      bool framed) {
+    if (!dib) return;
+    const RECT source = CutToDib(wanted, dib);
+    RECT client;
+    if (IsRectEmpty(source) || !GetItemClientRect(window, item, &client) || IsRectEmpty(client))
+        return;
+    const DrawingContext dc(ItemOrWindow(window, item));
+    SetStretchBltMode(dc, HALFTONE);
+    if (!orient) {
+        StretchDIBits(dc, client, source, &dib.Header(), GetDibBits(dib));
+        return;
+    }
+    const PackedDib turned = ShownPart(dib, source, CurrentOrientation());
+    if (!turned) return;
+    const RECT place = FitPictureInRect({GetDibWidth(turned), GetDibHeight(turned)}, client);
+    FillRect(dc, client, GetSysColorBrush(COLOR_BTNFACE));
+    StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
+    if (framed) FrameRect(dc, place, GetStockBrush(BLACK_BRUSH));
+}
+
+void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
+                     Orientation orientation) {
+    if (IsRectEmpty(target)) return;
+    const PackedDib turned = OrientDib(dib, source, orientation);
+    if (!turned) return;
+    const RECT place = FitPictureInRect({GetDibWidth(turned), GetDibHeight(turned)}, target);
+    SetStretchBltMode(dc, HALFTONE);
+    StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
+}
+
+void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color) {
+    FillItemRect(window, item, &rect, ToDisplayColor(color));
+}
+
+}  // namespace qm

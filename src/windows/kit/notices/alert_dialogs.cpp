@@ -1,0 +1,274 @@
+#include "windows/kit/notices/alert_dialogs.h"
+
+#include <algorithm>
+
+#include "dialogs/alert.h"
+#include "dialogs/batch_end.h"
+#include "dialogs/popup_notice.h"
+#include "engine/base/bytes/four_char_code.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/settings/session_stores.h"
+#include "platform/controls.h"
+#include "platform/front.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/alert_places.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/kit/places/window_places.h"
+
+namespace qm {
+using namespace dialogs::alert;
+namespace {
+
+constexpr int kErrorPicture = 7184, kInformationPicture = 7183, kQuestionPicture = 7182;
+
+constexpr int kBatchEnd = 702;
+
+// --- The program's own alert ----------------------------------------------------------------
+
+class AlertDialog : public DialogPanelBase {
+ public:
+    AlertDialog(const AlertRequest& request, HWND owner)
+        : DialogPanelBase(owner, dialogs::alert::kDialog, true), m_request(request) {}
+    int Ask() {
+        Run();
+        return m_answer;
+    }
+
+ private:
+    static constexpr int kThird = 3, kText = 1400;
+
+    // Texts of the buttons in the order of the answers; 0: there is none.
+    struct Buttons {
+        int first, second, third;
+    };
+    Buttons TextsOfButtons() const {
+        constexpr int kOk = 260, kCancel = 261, kYes = 262, kNo = 263, kRetry = 264, kNew = 265,
+                      kOverlap = 266, kReplace = 267;
+        switch (m_request.buttons) {
+            case AlertButtons::OkCancel:
+                return {kOk, kCancel, 0};
+            case AlertButtons::YesNo:
+                return {kYes, kNo, 0};
+            case AlertButtons::NewCancelOverlap:
+                return {kNew, kCancel, kOverlap};
+            case AlertButtons::YesCancelNo:
+                return {kYes, kCancel, kNo};
+            case AlertButtons::RetryCancel:
+                return {kRetry, kCancel, 0};
+            case AlertButtons::CancelReplace:
+                return {kCancel, kReplace, 0};
+            default:
+                return {kOk, 0, 0};
+        }
+    }
+
+    // Here the first answer is the careful one. It gets the button that Escape presses.
+    bool IsReversed() const { return m_request.buttons == AlertButtons::CancelReplace; }
+
+    bool OnInitDialog() override {
+        constexpr int kPictures[] = {kErrorPicture, kInformationPicture, kQuestionPicture};
+        SetWindowText(m_window, m_request.caption);
+        SendDlgItemMessage(m_window, kPicture, STM_SETIMAGE, 0,
+                           LoadBitmap(kPictures[static_cast<int>(m_request.icon)]).Param());
+        SetItemText(m_window, kText, m_request.text);
+        SetItemText(m_window, kSecond, m_request.secondText);
+        Buttons texts = TextsOfButtons();
+        if (IsReversed()) std::swap(texts.first, texts.second);
+        SetItemText(m_window, kFirst, texts.first ? LoadString(texts.first) : "");
+        SetItemText(m_window, IDCANCEL, texts.second ? LoadString(texts.second) : "");
+        SetItemText(m_window, kThird, texts.third ? LoadString(texts.third) : "");
+        PlaceAlertItems(m_window, {.picture = kPicture,
+                                   .texts = {kText, kSecond},
+                                   .buttons = {kFirst, kThird, IDCANCEL}});
+        const int careful = IsReversed() ? IDCANCEL : kFirst;
+        SetDefaultButton(m_window, careful);
+        SetFocus(GetDlgItem(m_window, careful));
+        return false;  // keeps that focus
+    }
+    void PlaceWindow() override {
+        DialogPanelBase::PlaceWindow();
+        MessageBeep();
+    }
+    bool OnCommand(int control, int) override {
+        if (control != kFirst && control != IDCANCEL && control != kThird) return false;
+        m_answer = control == kFirst ? 1 : control == kThird ? 3 : 2;
+        if (IsReversed()) m_answer = 3 - m_answer;
+        return m_done = true;
+    }
+
+    const AlertRequest& m_request;
+    int m_answer = 0;
+};
+
+// Shows what `MessageBox` is given.
+int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, int type) {
+    const struct {
+        int type;
+        AlertButtons buttons;
+        int answers[3];
+    } kinds[] = {{MB_OK, AlertButtons::Ok, {IDOK, IDOK, IDOK}},
+                 {MB_OKCANCEL, AlertButtons::OkCancel, {IDOK, IDCANCEL, IDCANCEL}},
+                 {MB_YESNO, AlertButtons::YesNo, {IDYES, IDNO, IDNO}},
+                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}},
+                 {MB_RETRYCANCEL, AlertButtons::RetryCancel, {IDRETRY, IDCANCEL, IDCANCEL}}};
+    const auto kind =
+        std::ranges::find(kinds, type & 0xF, &std::remove_cvref_t<decltype(kinds[0])>::type);
+    AlertRequest request{.caption = std::string(caption), .text = std::string(text)};
+    request.buttons = kind->buttons;
+    if ((type & 0xF0) != MB_ICONERROR) request.icon = AlertIcon::Information;
+    if (kind->type != MB_OK) request.icon = AlertIcon::Question;
+    const int pressed = AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
+    return pressed == 0 ? 0 : kind->answers[pressed - 1];
+}
+
+class AlertWindows : public AlertSink {
+ public:
+    int Show(const AlertRequest& request) override {
+        const HWND given = HWND::FromParam(static_cast<intptr_t>(request.owner));
+        const HWND owner = IsWindow(given) ? given : GetFrontWindow();
+        if (request.isOwnDialog) return AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
+        const bool isQuestion = request.buttons == AlertButtons::YesNo;
+        const int pressed = MessageBox(owner, request.text, request.caption,
+                                       MB_ICONERROR | (isQuestion ? MB_YESNO : MB_OK));
+        return pressed == 0 ? 0 : pressed == IDNO ? 2 : 1;
+    }
+};
+
+// --- Warnings -------------------------------------------------------------------------------
+
+class WarningDialog : public DialogPanelBase {
+ public:
+    WarningDialog(HWND owner, const Warning& warning, bool& checked)
+        : DialogPanelBase(owner, warning.large ? 1601 : 1589, true),
+          m_warning(warning),
+          m_checked(checked) {}
+    bool Ask() {
+        Run();
+        return m_accepted || !m_warning.canCancel;
+    }
+
+ private:
+    static constexpr int kCheckBox = 1438, kMessage = 1439, kTitle = 1446;
+
+    bool OnInitDialog() override {
+        if (!m_warning.large) SetWindowText(m_window, LoadString(kNoteTitle));
+        if (m_warning.titleId) SetItemString(m_window, kTitle, m_warning.titleId);
+        SetItemString(m_window, kMessage, m_warning.messageId);
+        if (m_warning.checkBoxId == kNoCheckBox) SetItemText(m_window, kCheckBox, "");
+        if (m_warning.checkBoxId > 0) SetItemString(m_window, kCheckBox, m_warning.checkBoxId);
+        SetItemCheck(m_window, kCheckBox, m_checked);
+        if (!m_warning.canCancel) SetItemText(m_window, IDCANCEL, "");
+        const bool isWide = m_warning.large && !m_warning.isNarrow;
+        PlaceAlertItems(m_window, {.picture = kPicture,
+                                   .texts = {kTitle, kMessage},
+                                   .checkBox = kCheckBox,
+                                   .buttons = {IDOK, IDCANCEL},
+                                   .largestWidth = isWide ? 600 : 400});
+        SetFocus(GetDlgItem(m_window, IDOK));
+        return false;  // keeps that focus
+    }
+    void PlaceWindow() override {
+        DialogPanelBase::PlaceWindow();
+        MessageBeep();
+    }
+    bool OnCommand(int control, int) override {
+        if (control == kCheckBox) m_checked = IsItemChecked(m_window, kCheckBox);
+        m_accepted = control == IDOK;
+        m_done = control == IDOK || control == IDCANCEL;
+        return true;
+    }
+
+    const Warning& m_warning;
+    bool& m_checked;
+    bool m_accepted = false;
+};
+
+// Whether the person needn't see it again.
+bool ShowOnce(FourCharCode type, int32_t id, const Warning& warning) {
+    if (ViewResource(gPreferenceFile, type, id)) return true;
+    bool checked = false;
+    RunWarningDialog(GetMainWindow(), warning, checked);
+    constexpr uint8_t kNothing[] = {0};
+    return checked && AddResource(gPreferenceFile, type, id, kNothing, "");
+}
+
+// --- The end of a batch ---------------------------------------------------------------------
+
+namespace batch_end = dialogs::batch_end;
+
+class BatchEndDialog : public DialogPanelBase {
+ public:
+    BatchEndDialog(HWND owner, bool& playSound)
+        : DialogPanelBase(owner, batch_end::kDialog, true), m_playSound(playSound) {}
+
+ private:
+    bool OnInitDialog() override {
+        SetWindowText(m_window, LoadString(kNoteTitle));
+        SetItemString(m_window, batch_end::kText, kBatchEnd);
+        SetItemCheck(m_window, batch_end::kSound, m_playSound);
+        return true;
+    }
+    bool OnCommand(int control, int) override {
+        if (control == batch_end::kSound) m_playSound = IsItemChecked(m_window, batch_end::kSound);
+        m_done = control == batch_end::kOk || control == IDOK || control == IDCANCEL;
+        return true;
+    }
+    // Work went on elsewhere while the batch ran.
+    void OnProgramActivated(bool isActive) override {
+        if (isActive) SetActiveWindow(m_window);
+    }
+
+    bool& m_playSound;
+};
+
+}  // namespace
+
+void InstallAlertWindows() {
+    static AlertWindows windows;
+    SetMessageBoxWindow(RunMessageBox);
+    InstallAlertSink(&windows);
+}
+
+bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked) {
+    return WarningDialog(owner, warning, checked).Ask();
+}
+
+bool ShowPrescanFocusNotice() {
+    return ShowOnce(MakeFourCharCode("FANP"), 128,
+                    {.messageId = 184, .large = true, .isNarrow = true});
+}
+
+void ShowShortcutChangeNotice() {
+    ShowOnce(MakeFourCharCode("eMZN"), 129, {.messageId = 193, .titleId = 192, .large = true});
+}
+
+void ShowZoomNotice() {
+    ShowOnce(MakeFourCharCode("eMZN"), 128, {.messageId = 195, .titleId = 194, .large = true});
+}
+
+void ShowDeepJpegNotice() { ShowOnce(MakeFourCharCode("JpgW"), 128, {.messageId = 514}); }
+
+void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, playSound).Run(); }
+
+HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {
+    if (textId == 0) return nullptr;
+    const HWND notice = CreateDialogParam(dialogs::popup_notice::kDialog, owner, nullptr);
+    SetItemString(notice, 1295, textId);
+    PlaceAlertItems(notice, {.texts = {1295}, .smallestWidth = 0, .largestWidth = 260});
+    RECT rect;
+    if (!GetWindowRect(notice, &rect)) return nullptr;
+    MONITORINFO monitor;
+    GetMonitorInfo(MonitorFromPoint({anchor.left, anchor.top}), &monitor);
+    const int width = GetRectWidth(rect);
+    const bool fitsRight = anchor.right + width <= monitor.rcWork.right;
+    SetWindowPos(notice, HWND_TOP, fitsRight ? anchor.right : anchor.left - width, anchor.top, 0, 0,
+                 SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    UpdateWindow(notice);
+    return notice;
+}
+
+}  // namespace qm

@@ -1,0 +1,67 @@
+#include "windows/kit/notices/trash.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "engine/base/alerts.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/places/own_windows.h"
+
+namespace qm {
+namespace {
+
+constexpr int kDeleteForGood = 61901, kNotDeleted = 61905;
+
+bool CanBeDeleted(const std::string& path) {
+    return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
+}
+
+bool DeleteForGood(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    const bool isTree = status && status->isFolder && !status->isLink;
+    return isTree ? DeleteFolderTree(path) : unlink(path.c_str()) == 0;
+}
+
+bool AskDeleteForGood(HWND owner, const std::vector<std::string>& paths) {
+    const HeldBackWindows heldBack;
+    return MessageBox(owner, TextWithFileNames(kDeleteForGood, paths), LoadString(kWarningTitle),
+                      MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+}
+
+}  // namespace
+
+std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths) {
+    std::vector<std::string> kept, failed;
+    for (const std::string& path : paths) {
+        if (!CanBeDeleted(path)) {
+            failed.push_back(path);
+        } else if (!MoveToTrash(path)) {
+            kept.push_back(path);
+        }
+    }
+    if (!kept.empty() && AskDeleteForGood(owner, kept)) {
+        std::erase_if(kept, DeleteForGood);
+        failed.insert(failed.end(), kept.begin(), kept.end());
+        kept.clear();
+    }
+    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotDeleted, failed));
+    kept.insert(kept.end(), failed.begin(), failed.end());
+    return kept;
+}
+
+std::string TextWithFileNames(int textId, const std::vector<std::string>& paths) {
+    constexpr size_t kMostNames = 12;  // more would leave the screen
+    std::string text = LoadString(textId) + "\n";
+    for (size_t i = 0; i < std::min(paths.size(), kMostNames); ++i) {
+        text += "\n" + ExtractPathFileName(paths[i]);
+    }
+    if (paths.size() > kMostNames) text += "\n... (" + std::to_string(paths.size()) + ")";
+    return text;
+}
+
+}  // namespace qm

@@ -1,0 +1,149 @@
+#include "windows/kit/presets/name_prompt.h"
+
+#include <algorithm>
+
+#include "dialogs/edit_box.h"
+#include "dialogs/name.h"
+#include "engine/base/geometry/rects.h"
+#include "engine/base/text/text_cut.h"
+#include "platform/services.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/places/control_places.h"
+#include "windows/kit/places/window_places.h"
+
+namespace qm {
+using namespace dialogs::name;
+using namespace dialogs::edit_box;
+namespace {
+
+constexpr size_t kLongestName = 255;
+
+// Null while a file dialog of the desktop stands in front: the windows behind it are held back.
+HWND FrontWindow() {
+    const HWND front = GetActiveWindow();
+    return IsWindowEnabled(front) ? front : nullptr;
+}
+
+class NamePrompt : public DialogPanelBase {
+ public:
+    NamePrompt(HWND owner, const std::string& name, int promptId)
+        : DialogPanelBase(owner, dialogs::name::kDialog, true),
+          m_front(FrontWindow()),
+          m_name(name),
+          m_promptId(promptId) {}
+    std::optional<std::string> Ask() {
+        Run();
+        return m_accepted ? std::optional(m_name) : std::nullopt;
+    }
+
+ private:
+    bool OnInitDialog() override {
+        if (m_promptId != 0) SetItemString(m_window, kPrompt, m_promptId);
+        SetItemText(m_window, kName, m_name);
+        FocusItemAndSelect(m_window, kName);
+        return true;
+    }
+    void PlaceWindow() override {
+        if (!IsWindow(m_front)) return DialogPanelBase::PlaceWindow();
+        CenterWindowOnWindow(m_window, m_front);
+    }
+    bool OnCommand(int control, int) override {
+        if (control != IDOK) return false;
+        m_name = CutText(GetItemText(m_window, kName), kLongestName);
+        m_accepted = m_done = !m_name.empty();
+        if (!m_accepted) MessageBeep();
+        return true;
+    }
+
+    HWND m_front;
+    std::string m_name;
+    int m_promptId;
+    bool m_accepted = false;
+};
+
+class InlineEditBox : public DialogPanelBase {
+ public:
+    InlineEditBox(HWND owner, const RECT& target, const std::string& text, bool severalLines)
+        : DialogPanelBase(owner, dialogs::edit_box::kDialog, true),
+          m_target(target),
+          m_text(text),
+          m_edit(severalLines ? kSeveralLines : kOneLine) {}
+    std::optional<std::string> Ask() {
+        Run();
+        return m_accepted ? std::optional(m_text) : std::nullopt;
+    }
+
+ private:
+    bool OnInitDialog() override {
+        ShowItemUnlessOffscreen(m_window, kOneLine, m_edit == kOneLine);
+        ShowItemUnlessOffscreen(m_window, kSeveralLines, m_edit != kOneLine);
+        SetItemText(m_window, m_edit, m_text);
+        return true;
+    }
+    void OnInitDone() override { FocusItemAndSelect(m_window, m_edit); }
+
+    // The field lies exactly over the target, the buttons below its right end.
+    void PlaceWindow() override {
+        const int gap = UnitsToPixels(m_window, 4);
+        const bool hasTarget = GetRectWidth(m_target) > 0 && GetRectHeight(m_target) > 0;
+        RECT edit, ok, cancel;
+        GetItemRect(m_window, m_edit, &edit);
+        GetItemRect(m_window, kOk, &ok);
+        GetItemRect(m_window, kCancel, &cancel);
+        const int buttons = cancel.right - ok.left;
+        const int width =
+            std::max(hasTarget ? GetRectWidth(m_target) : GetRectWidth(edit), buttons);
+        const int height = std::max(hasTarget ? GetRectHeight(m_target) : 0, GetRectHeight(edit));
+        MoveItemToRect(m_window, m_edit, {gap, gap, gap + width, gap + height});
+        const int top = 2 * gap + height;
+        const auto place = [&](int item, RECT rect) {
+            const int left = gap + width - (cancel.right - rect.left);
+            MoveItemToRect(m_window, item,
+                           {left, top, left + GetRectWidth(rect), top + GetRectHeight(rect)});
+        };
+        place(kOk, ok);
+        place(kCancel, cancel);
+        ResizeItem(m_window, 0, 2 * gap + width, top + GetRectHeight(ok) + gap);
+        if (!hasTarget) {
+            CenterWindowOnWindow(m_window, m_owner);
+            return;
+        }
+        RECT box;
+        GetClientRect(m_window, &box);
+        OffsetToTarget(box, gap);
+        MoveItemToRect(m_window, 0, box);
+    }
+    void OffsetToTarget(RECT& box, int gap) const {
+        MONITORINFO monitor;
+        GetMonitorInfo(MonitorFromPoint({m_target.left, m_target.top}), &monitor);
+        const int x = m_target.left - gap, y = m_target.top - gap;
+        box = {x, y, x + box.right, y + box.bottom};
+        MoveRectInside(box, monitor.rcWork);
+    }
+
+    bool OnCommand(int control, int) override {
+        m_done = control == kOk || control == IDOK || control == kCancel || control == IDCANCEL;
+        m_accepted = control == kOk || control == IDOK;
+        if (m_accepted) m_text = CutText(GetItemText(m_window, m_edit), kLongestName);
+        return m_done;
+    }
+
+    RECT m_target;
+    std::string m_text;
+    int m_edit;
+    bool m_accepted = false;
+};
+
+}  // namespace
+
+std::optional<std::string> PromptForName(HWND owner, const std::string& name, int promptId) {
+    return NamePrompt(owner, name, promptId).Ask();
+}
+
+std::optional<std::string> RunInlineEditBox(HWND owner, const RECT& target, const std::string& text,
+                                            bool severalLines) {
+    return InlineEditBox(owner, target, text, severalLines).Ask();
+}
+
+}  // namespace qm

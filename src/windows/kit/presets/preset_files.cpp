@@ -1,0 +1,52 @@
+#include "windows/kit/presets/preset_files.h"
+
+#include "engine/base/alerts.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
+#include "platform/resources.h"
+#include "platform/services.h"
+#include "windows/kit/presets/name_prompt.h"
+
+namespace qm {
+namespace {
+
+constexpr int kAskReplace = 501, kNotSaved = 60370, kNoPresetFile = 60371, kOwnFile = 60372;
+constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406, kAllFiles = 60333;
+
+}  // namespace
+
+std::optional<int32_t> SavePreset(HWND owner, ResourceFile& store, const NewPreset& preset) {
+    const auto parent = static_cast<uintptr_t>(owner.Param());
+    const auto name = PromptForName(owner, preset.name, preset.promptId);
+    if (!name) return std::nullopt;
+    if (FindResourceByName(store, preset.type, *name) && !Confirm(kAskReplace, parent)) {
+        return std::nullopt;
+    }
+    const auto id = SaveNamedResource(store, preset.type, preset.data, *name);
+    if (!id) ShowError(kNotSaved, parent);
+    return id;
+}
+
+ResourceFile ChoosePresetStore(HWND owner) {
+    FileDialog dialog{.owner = owner,
+                      .title = LoadString(kChooseTitle),
+                      .folder = CreatePrefsFolder().value_or(""),
+                      .filters = {{LoadString(kFilterName), LoadString(kFilterPattern)},
+                                  // The stores of film profiles have no extension.
+                                  {LoadString(kAllFiles), "*"}}};
+    const std::vector<std::string> chosen = ChooseFiles(dialog);
+    ResourceFile store;
+    if (chosen.empty()) return store;
+    const auto parent = static_cast<uintptr_t>(owner.Param());
+    if (AreSameFile(chosen[0], gPreferenceFile.Path()) ||
+        AreSameFile(chosen[0], gSessionFile.Path())) {
+        ShowError(kOwnFile, parent);
+    } else if (!store.OpenReadOnly(chosen[0]) || !store.IsSound()) {
+        store.Close();
+        ShowError(kNoPresetFile, parent);
+    }
+    return store;
+}
+
+}  // namespace qm

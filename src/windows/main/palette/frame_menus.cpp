@@ -1,0 +1,97 @@
+#include "windows/main/palette/frame_menus.h"
+
+#include <iterator>
+#include <vector>
+
+#include "engine/base/alerts.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/session/find_frames.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/frame_sorting.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "windows/frames/frame_mouse.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+
+namespace qm {
+namespace {
+
+constexpr int kNothingFound = 62221;  // text
+constexpr int kFirstEntry = 10651;    // the command of a menu's first entry
+constexpr int kFirstOrder = 291;      // text of the first `FrameOrder`
+constexpr int kCancelText = 32;
+
+// The entry that the person chooses, counted from 0; -1 for none. Entries without a text are lines.
+int ChooseFromMenu(const std::vector<int>& texts) {
+    const HMENU menu = CreatePopupMenu();
+    int command = kFirstEntry;
+    for (const int text : texts) {
+        if (text == 0) {
+            AppendMenu(menu, MF_SEPARATOR);
+        } else {
+            AppendMenu(menu, MF_STRING, command, LoadString(text));
+        }
+        ++command;
+    }
+    const POINT mouse = GetCursorPos();
+    const int chosen =
+        TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, mouse.x, mouse.y, GetMainWindow());
+    DestroyMenu(menu);
+    return chosen == 0 ? -1 : chosen - kFirstEntry;
+}
+
+bool FindAndShowFrames(const FramePreset& preset) {
+    if (!HasPreview() || !FindImageFrames(preset)) return false;
+    ShowChangedFrames();
+    DrawFrameNumbers();
+    return true;
+}
+
+}  // namespace
+
+void ChooseFramesToFind() {
+    if (!HasPreview()) return;
+    const std::vector<FramePreset> presets = ListFramePresets();
+    std::vector<int> texts;
+    for (const FramePreset& preset : presets) texts.push_back(preset.text);
+    const int chosen = ChooseFromMenu(texts);
+    if (chosen < 0) return;
+    const FramePreset& preset = presets[chosen];
+    if (preset.CopiesSettings()) {
+        CopySettingsToAllFrames();
+        ShowChangedFrames();
+    } else if (!FindAndShowFrames(preset)) {
+        RunCustomAlert(0, AlertIcon::Information, LoadString(kNothingFound), {}, AlertButtons::Ok);
+    }
+}
+
+void FindFramesOfJob() { FindAndShowFrames(AnyPictures()); }
+
+void FindAndAdjustFramesOfJob() {
+    FindFramesOfJob();
+    PostCommand(GetMainWindow(), kAdjustToChangeCommand);
+}
+
+void ChooseFrameOrder() {
+    std::vector<int> texts;
+    constexpr int kOrders = static_cast<int>(FrameOrder::kInverse) + 1;
+    for (int order = 0; order < kOrders; ++order) texts.push_back(kFirstOrder + order);
+    texts.insert(texts.end(), {0, kCancelText});
+    const int chosen = [&] {
+        const ShownFrameNumbers numbers;
+        return ChooseFromMenu(texts);
+    }();
+    if (chosen < 0 || chosen >= kOrders || gFrameList.size() < 2) return;
+    SaveFrameSnapshot();
+    SortFrames(gFrameList, static_cast<FrameOrder>(chosen), gFrameSource.preview);
+    SelectTonesOfCurrentFrame();
+    ShowChangedFrames();
+    DrawFrameNumbers();
+}
+
+}  // namespace qm

@@ -1,0 +1,214 @@
+#include "windows/main/palette/palette_general_page.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "dialogs/general_page.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/session_frames.h"
+#include "engine/host/host_session.h"
+#include "engine/preview/preview.h"
+#include "engine/session/film_tones.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
+#include "engine/session/image_types.h"
+#include "engine/session/session_settings.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
+#include "engine/tone/fixed_pipettes.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/frames/frame_set_choice.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/main/commands.h"
+#include "windows/main/main_dialog.h"
+#include "windows/proof/soft_proof_dialog.h"
+#include "windows/tone/pipette_window.h"
+
+namespace qm {
+using namespace dialogs::general_page;
+namespace {
+
+constexpr int kReflective = 1, kTransparent = 2;  // places in the list of originals
+constexpr uint32_t kKodachrome = 0, kPositive = 1, kNegative = 2;  // data of the film entries
+
+// By the data of an entry: bit 0 batch, bit 1 file output.
+constexpr uint32_t kBatchBit = 1, kFileBit = 2;
+
+uint32_t CurrentProcessMode() {
+    const bool toFile = IsOwnHostApplication() || gGeneralSettings.saveFileToFile;
+    return (gGeneralSettings.saveFileBatch ? kBatchBit : 0) | (toFile ? kFileBit : 0);
+}
+
+// Unprocessed data can only be written to files.
+void ForgetHdrOutput() {
+    const auto forget = [](FrameSettings& frame) {
+        if (!IsForFilesOnly(GetImageType(frame))) return;
+        SetImageType(frame,
+                     frame.imageKind == kColorImageKind ? ImageType::kColor16 : ImageType::kGrey16,
+                     gDefaultFrameSettings.qFactor, CurrentFrameNumbers());
+    };
+    std::ranges::for_each(gFrameList, forget);
+    ChangeFrameSnapshot(forget);  // Undo doesn't bring the mode back
+    RefreshPreviewFromStore();
+}
+
+}  // namespace
+
+void OpenSoftProof() {
+    RunSoftProofDialog(GetMainWindow(), false);
+    TheSessionView().SettingsChanged();  // the picture beside the button
+}
+
+void GeneralPage::OnInitDone() {
+    PalettePanel::OnInitDone();
+    for (int text : {4, 5}) ComboAddString(m_window, kOriginalList, LoadString(text));
+
+    const auto addMode = [&](int text, uint32_t mode) {
+        ComboAddString(m_window, kProcessList, LoadString(text));
+        ComboSetItemData(m_window, kProcessList, ComboGetCount(m_window, kProcessList), mode);
+    };
+    if (!IsOwnHostApplication()) {
+        addMode(1, 0);
+        addMode(2, kBatchBit);
+    }
+    addMode(41, kFileBit);
+    addMode(42, kFileBit | kBatchBit);
+
+    for (int combo : {kOriginalList, kProcessList}) FitComboDroppedWidth(m_window, combo);
+    m_softProof.emplace(m_window, kSoftProofPicture, false);
+    Refresh(true);
+}
+
+void GeneralPage::Refresh(bool withLists) {
+    if (m_softProof) m_softProof->UpdateImage();
+    if (withLists) FillFrameSetCombo(m_window);
+    MatchFrameSet(m_window);
+    ComboSelect(m_window, kOriginalList, gOriginalKind.transparent ? kTransparent : kReflective);
+    ComboSelectByItemData(m_window, kProcessList, CurrentProcessMode());
+    ShowFilm();
+    // An entry of a job has its kind of original, and its files are none of this window's.
+    for (const int combo : {kOriginalList, kProcessList, kFrameSetCombo})
+        EnableItem(m_window, combo, !IsEditingJobEntry());
+}
+
+// Kodachrome is there for film, once a target of it has been calibrated.
+void GeneralPage::ShowFilm() {
+    const GeneralSettings& settings = gGeneralSettings;
+    const bool hasKodachrome = gOriginalKind.transparent && settings.cmsProfileKodachrome[0] != 0;
+    if (ComboGetCount(m_window, kFilmList) != (hasKodachrome ? 3 : 2)) {
+        ComboReset(m_window, kFilmList);
+        const auto add = [&](const std::string& text, uint32_t data) {
+            ComboAddString(m_window, kFilmList, text);
+            ComboSetItemData(m_window, kFilmList, ComboGetCount(m_window, kFilmList), data);
+        };
+        add(LoadString(50), kPositive);
+        add(LoadString(51), kNegative);
+        if (hasKodachrome) add("Kodachrome", kKodachrome);  // a name, the same in all languages
+        FitComboDroppedWidth(m_window, kFilmList);
+    }
+    ComboSelectByItemData(m_window, kFilmList,
+                          settings.internalNegative                      ? kNegative
+                          : hasKodachrome && settings.internalKodachrome ? kKodachrome
+                                                                         : kPositive);
+}
+
+bool GeneralPage::OnCommand(int control, int notification) {
+    if (MainBusyState() != MainBusy::kIdle) {
+        // What was chosen isn't so.
+        if (notification == CBN_SELCHANGE) Refresh(false);
+        return true;
+    }
+    if (control == kSoftProofPicture || control == kSoftProofCommand)
+        return RunCommand(kSoftProofCommand);
+    if (notification != CBN_SELCHANGE) return false;
+    switch (control) {
+        case kOriginalList:
+            ChooseOriginal();
+            return true;
+        case kProcessList:
+            ChooseProcessMode();
+            return true;
+        case kFilmList:
+            ChooseFilm();
+            return true;
+        case kFrameSetCombo:
+            SaveFrameSnapshot();
+            HandleFrameSetChoice(m_window);
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Each kind of original has its own frames, and its colours are read in another way.
+void GeneralPage::ChooseOriginal() {
+    OriginalKind next = gOriginalKind;
+    next.transparent = ComboGetSelection(m_window, kOriginalList) == kTransparent;
+    next.furtherKindInUse = false;
+    // The first one tells the person when there is no room on the disk.
+    if (next != gOriginalKind && SaveSession() &&
+        SaveSessionSettings(next, HostPreferenceContext())) {
+        ClearFixedPipettes();
+        OpenFixedPipetteDialog();
+        if (!next.transparent) SetKodachromeMode(false);
+        ReadPreview(true);
+    }
+    Refresh(true);
+}
+
+void GeneralPage::ChooseProcessMode() {
+    const uint32_t mode =
+        ComboGetItemData(m_window, kProcessList, ComboGetSelection(m_window, kProcessList));
+    const bool toFile = (mode & kFileBit) != 0;
+    WritableGeneralSettings().saveFileBatch = (mode & kBatchBit) != 0;
+    WritableGeneralSettings().saveFileToFile = toFile;
+    if (!toFile) ForgetHdrOutput();
+    if (gGeneralSettings.saveFileIgnoreFrameNames) {
+        StoreText(CurrentFrame().outputName,
+                  std::filesystem::path(gCurrentImage.path).stem().string());
+    }
+    TheSessionView().SettingsChanged();
+}
+
+void GeneralPage::ChooseFilm() {
+    const uint32_t film =
+        ComboGetItemData(m_window, kFilmList, ComboGetSelection(m_window, kFilmList));
+    SetNegativeMode(film == kNegative);
+    const bool isKodachrome = film == kKodachrome;
+    if (isKodachrome == (gGeneralSettings.internalKodachrome != 0)) return;
+    SaveFrameSnapshot();
+    SetKodachromeMode(isKodachrome);
+    SetupColorTransforms();
+    RefreshPreviewFromStore();
+    TheSessionView().SettingsChanged();
+}
+
+void SetNegativeMode(bool isNegative) {
+    if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
+    SaveFrameSnapshot();
+    WritableGeneralSettings().internalNegative = isNegative;
+    SetKodachromeMode(false);
+    WritableGeneralSettings().internalNegativeNikon = 0;
+    // Pictures of 8 bits are finished by their tones.
+    const bool hasItsTones = gCurrentImage.isDeep || SwitchTonesOfFilm();
+    ReadPreview(true);
+    TheSessionView().SettingsChanged();
+    if (isNegative && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
+    if (IsEditingJobEntry()) return;
+    KeepFilmOfPicture(gSessionFile);
+    // Hot folders, which a program of their own watches, take pictures for what they are here.
+    SaveGeneralPreferences(HostPreferenceContext());
+}
+
+}  // namespace qm

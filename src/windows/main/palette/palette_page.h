@@ -1,0 +1,35 @@
+// `PalettePanel` is what the pages of the control palette share. The palette opens them, places
+// them inside its tabs and tells them to bring themselves up to date.
+#pragma once
+
+#include "windows/kit/dialogs/dialog_panel.h"
+
+namespace qm {
+
+class PalettePanel : public DialogPanelBase {
+ public:
+    PalettePanel(HWND owner, int dialogId)
+        : DialogPanelBase(owner, dialogId, false), m_pageId(dialogId) {}
+
+    // Brings everything up to date that depends on the session. What belongs to the image source
+    // and the stores (lists of choices) is only read again with `withLists`.
+    virtual void Refresh(bool withLists) = 0;
+    // Before the session changes in another way than by this page. True when something that was
+    // typed had to be corrected.
+    virtual bool FinishTyping() { return false; }
+
+    // In the line of the main window, when the mouse is over one of the controls.
+    bool ShowHelp() const;
+
+ protected:
+    void OnInitDone() override;
+
+ private:
+    int m_pageId;
+};
+
+// The menu under the right mouse button: the pictures used last, and over the Process button the
+// colours of the output.
+void ShowPalettePopupMenu(HWND window);
+
+}  // namespace qm

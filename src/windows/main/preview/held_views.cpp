@@ -1,0 +1,169 @@
+#include "windows/main/preview/held_views.h"
+
+#include <utility>
+
+#include "engine/frames/extreme_point.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
+#include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
+#include "engine/source/resolution_steps.h"
+#include "platform/dialog.h"
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_window.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/input.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/own_windows.h"
+#include "windows/main/main_dialog.h"
+#include "windows/main/palette/palette.h"
+
+namespace qm {
+namespace {
+
+constexpr int kMarker = 305;
+
+enum class HeldView { kNone, kDarkest, kBrightest, kMask };
+HeldView gView = HeldView::kNone;
+int gHeldKey = 0;  // 0: the mouse, or none
+
+void ShowExtremePointView(bool brightest) {
+    const PreviewGeometry& preview = gFrameSource.preview;
+    auto point = FindExtremePoint(PreviewDisplay(), preview, CurrentFrame(),
+                                  gGeneralSettings.autoAutoFrameInset, brightest);
+    if (!point) return;
+    MirrorPointInBounds(*point, preview.area, preview.orientation);
+    const HBITMAP marker = LoadBitmap(kMarker);
+    const SIZE size = GetBitmapSize(marker);
+    const int left = point->x - size.cx / 2, top = point->y - size.cy / 2;
+    const RECT place{left, top, left + size.cx, top + size.cy};
+    SetOverlayTool({[marker, place](HDC dc) { AlphaBlend(dc, place, marker); }});
+    ShowDensitometerAt(*point);
+}
+
+// The rest of the picture is darkened.
+void ShowMaskView() {
+    const PreviewGeometry& preview = gFrameSource.preview;
+    const RECT image =
+        ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight}, false);
+    const auto mask = LoadMaskForImage(kMaskType, CurrentFrame().maskName.data(), image);
+    const PackedDib masked = mask ? DuplicateDib(PreviewDisplay()) : PackedDib();
+    if (!masked) return;
+    DarkenOutsideRegion(GetDibRows(masked), -image.left, -image.top, *mask);
+    DrawDib(masked, GetMainWindow(), kPreviewItem, true);
+}
+
+// What the brightest place is delivered with, and the darkest one read with.
+void ShowResolutionOfView(bool brightest) {
+    const FrameSettings& frame = CurrentFrame();
+    ShowOtherResolution(brightest
+                            ? static_cast<int>(frame.inputResolution * frame.scaleX / 100 + 0.5)
+                            : SourceScanResolutionForFrame(frame));
+}
+
+void HoldView(HeldView view) {
+    EndHeldView();
+    if (!HasPreview() || MainBusyState() != MainBusy::kIdle) return;
+    gView = view;
+    if (view == HeldView::kMask) {
+        ShowMaskView();
+    } else {
+        ShowExtremePointView(view == HeldView::kBrightest);
+        ShowResolutionOfView(view == HeldView::kBrightest);
+    }
+}
+
+// The mask also helps where single colours are corrected inside of it.
+bool WorksHere(int key) {
+    constexpr int kSelectiveDialog = 1581;
+    // The job window is no place from which to look at the picture.
+    if (key == VK_F5 && GetActiveWindow() == GetJobWindow()) return false;
+    return IsActiveWindowOwn() ||
+           (key == VK_F7 && GetDialogId(GetActiveWindow()) == kSelectiveDialog);
+}
+
+bool HandleViewKey(const KeyInput& input) {
+    const int key = input.key;
+    if (key < VK_F5 || key > VK_F7) return false;
+    if (!input.isPressed) {
+        if (key == gHeldKey) EndHeldView();
+        return true;
+    }
+    if (input.keys & MK_ALT || !WorksHere(key)) return false;
+    // A held key repeats itself.
+    if (key != gHeldKey) {
+        HoldView(key == VK_F5   ? HeldView::kDarkest
+                 : key == VK_F6 ? HeldView::kBrightest
+                                : HeldView::kMask);
+        gHeldKey = key;
+    }
+    return true;
+}
+
+// Ctrl showed the darkest point once. Who presses it alone may still expect that.
+bool gIsControlAlone = false;
+
+void FollowControlKey(const KeyInput& key) {
+    const bool isControl = key.key == VK_CONTROL;
+    if (key.isPressed) {
+        gIsControlAlone = isControl && !(key.keys & MK_ALT) && IsActiveWindowOwn();
+    } else if (isControl && std::exchange(gIsControlAlone, false)) {
+        PostCommand(GetMainWindow(), kShortcutNoticeCommand);
+    }
+}
+
+// The small windows beside the preview have no keys of their own but those that close them. Those
+// of the main window work there too.
+bool PassKeyOn(const KeyInput& key) {
+    constexpr int kPictureSettings = 1608, kDensitometer = 1549, kPipettes = 1556;
+    const HWND window = GetTopWindow(key.control);
+    const int dialog = GetDialogId(window);
+    if ((dialog != kPictureSettings && dialog != kDensitometer && dialog != kPipettes) ||
+        !IsWindowEnabled(window) || key.key == 'W') {
+        return false;
+    }
+    const bool isTyping = GetWindowType(key.control) == WindowType::Edit;
+    if (isTyping && (key.keys & MK_CONTROL) != 0 && (key.keys & MK_ALT) == 0) return false;
+    return PressMainKey(key);
+}
+
+bool WatchKey(const KeyInput& key) {
+    FollowControlKey(key);
+    return HandleViewKey(key) || PassKeyOn(key);
+}
+
+bool WatchMouse(const MouseInput& mouse) {
+    if (mouse.kind != MouseInput::Move) gIsControlAlone = false;
+    return false;
+}
+
+}  // namespace
+
+void WatchViewKeys(bool isOpen) {
+    static std::optional<InputWatch> watch;
+    watch.reset();
+    if (isOpen) watch.emplace(InputWatch::Watcher{.key = WatchKey, .mouse = WatchMouse});
+}
+
+void HoldExtremePoint(bool brightest) {
+    HoldView(brightest ? HeldView::kBrightest : HeldView::kDarkest);
+}
+
+void EndHeldView() {
+    if (gView == HeldView::kMask) {
+        DrawPreview();
+    } else if (gView != HeldView::kNone) {
+        SetOverlayTool();
+        ShowOtherResolution({});
+    }
+    gView = HeldView::kNone;
+    gHeldKey = 0;
+}
+
+}  // namespace qm

@@ -1,0 +1,55 @@
+#include "windows/main/preview/zoom_menu.h"
+
+#include <string>
+
+#include "platform/menu.h"
+#include "platform/resources.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/main/preview/preview_zoom.h"
+
+namespace qm {
+namespace {
+
+constexpr int kFullText = 1024;
+constexpr int kFullView = 1;  // commands; those of the steps follow
+
+std::string PercentText(int percent) { return std::to_string(percent) + "%"; }
+
+}  // namespace
+
+void RebuildZoomMenu() {
+    const int percent = IsPreviewReplaced() ? 100 : CurrentZoomRange().current;
+    SetItemTextIfChanged(GetMainWindow(), kZoomMenuCommand, PercentText(percent) + "  \u25BE");
+}
+
+void ChooseZoom() {
+    const HWND window = GetMainWindow();
+    const ZoomRange range = CurrentZoomRange();
+    const std::vector<int> steps = ListZoomSteps(range);
+    const HMENU menu = CreatePopupMenu();
+    const auto add = [&](int command, const std::string& text, bool isCurrent) {
+        AppendMenu(menu, isCurrent ? MF_CHECKED : MF_STRING, command, text);
+    };
+    add(kFullView, LoadString(kFullText), range.current == range.fullView);
+    int command = kFullView;
+    for (const int step : steps) add(++command, PercentText(step), step == range.current);
+    RECT button{};
+    GetWindowRect(GetDlgItem(window, kZoomMenuCommand), &button);
+    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY | TPM_BOTTOMALIGN,
+                                      button.left, button.top, window);
+    DestroyMenu(menu);
+
+    if (chosen == kFullView) LeaveZoomIfZoomed();
+    if (chosen <= kFullView) return;
+    const int percent = steps[chosen - kFullView - 1];
+    if (percent < range.current) {
+        ZoomOutToPercent(percent / 100.0);
+    } else if (percent > range.current) {
+        ZoomBoxAtPercent(percent);
+    }
+}
+
+}  // namespace qm
