@@ -22,7 +22,7 @@ class AutoOptionsPage : public OptionsPage {
     // Shown as what is left of the range.
     static NumberField ShadowField() {
         const PrefRange range = GetSettingRange(&GeneralSettings::autoShadow);
-        return {.edit = 1144,
+        return {.edit = kShadowOffset,
                 .smallest = 100 - range.largest,
                 .largest = 100 - range.smallest,
                 .value = [] { return 100.0 - gGeneralSettings.autoShadow; },
@@ -43,29 +43,40 @@ class AutoOptionsPage : public OptionsPage {
         using Settings = GeneralSettings;
         const bool isCamera = gCurrentImage.isCameraRaw;
         SetNumbers({
-            WithArrows(1129, NumberFor(1142, isCamera ? &Settings::autoThresholdWhiteDC
-                                                      : &Settings::autoThresholdWhite)),
-            WithArrows(1152, NumberFor(1153, isCamera ? &Settings::autoThresholdBlackDC
-                                                      : &Settings::autoThresholdBlack)),
-            WithArrows(1130, NumberFor(1143, &Settings::autoLight)),
-            WithArrows(1131, ShadowField()),
-            WithArrows(1133, NumberFor(1148, &Settings::autoColourCaseRemove)),
-            WithArrows(1135, NumberFor(1149, &Settings::autoAutoFrameInset)),
-            WithArrows(1161, NumberFor(1160, &Settings::internalFindFrameInset)),
-            WithArrows(1132, NumberFor(1145, &Settings::autoMidKepFixedVal)),
+            WithArrows(kHighlightThresholdArrows,
+                       NumberFor(kHighlightThreshold, isCamera ? &Settings::autoThresholdWhiteDC
+                                                               : &Settings::autoThresholdWhite)),
+            WithArrows(kShadowThresholdArrows,
+                       NumberFor(kShadowThreshold, isCamera ? &Settings::autoThresholdBlackDC
+                                                            : &Settings::autoThresholdBlack)),
+            WithArrows(kHighlightOffsetArrows, NumberFor(kHighlightOffset, &Settings::autoLight)),
+            WithArrows(kShadowOffsetArrows, ShadowField()),
+            WithArrows(kCastRemovalArrows,
+                       NumberFor(kCastRemoval, &Settings::autoColourCaseRemove)),
+            WithArrows(kAutoFrameInsetArrows,
+                       NumberFor(kAutoFrameInset, &Settings::autoAutoFrameInset)),
+            WithArrows(kFindFrameInsetArrows,
+                       NumberFor(kFindFrameInset, &Settings::internalFindFrameInset)),
+            WithArrows(kMidKepTargetArrows,
+                       NumberFor(kMidKepTarget, &Settings::autoMidKepFixedVal)),
         });
         m_switches = {
-            SwitchFor(1277, &Settings::autoUseLevelThrWhite),
-            SwitchFor(1278, &Settings::autoUseLevelThrBlack),
-            SwitchFor(1280, &Settings::autoNoColourCaseRemove, true),
-            {1138, [] { return GetAutoContrastForOriginal() != 0; },
+            SwitchFor(kHighlightLevels, &Settings::autoUseLevelThrWhite),
+            SwitchFor(kShadowLevels, &Settings::autoUseLevelThrBlack),
+            SwitchFor(kRemovesCast, &Settings::autoNoColourCaseRemove, true),
+            {kAutoContrast, [] { return GetAutoContrastForOriginal() != 0; },
              [](bool isOn) { SetAutoContrastForOriginal(isOn); }},
-            SwitchFor(1140, &Settings::autoAdjustOnOpen),
+            SwitchFor(kAdjustsOnOpening, &Settings::autoAdjustOnOpen),
             SwitchFor(kSetsSaturation, &Settings::autoUseACR),
-            SwitchFor(1279, &Settings::autoMidKepFixedUse),
-            SwitchFor(1156, &Settings::autoIT8Calib),
+            SwitchFor(kUsesMidKepTarget, &Settings::autoMidKepFixedUse),
+            SwitchFor(kAutoCalibration, &Settings::autoIT8Calib),
         };
-        m_notForJobs = {1142, 1129, 1277, 1153, 1152, 1278, 1143, 1130, 1144, 1131, kMiddleFactors};
+        m_notForJobs = {kHighlightThreshold,    kHighlightThresholdArrows,
+                        kHighlightLevels,       kShadowThreshold,
+                        kShadowThresholdArrows, kShadowLevels,
+                        kHighlightOffset,       kHighlightOffsetArrows,
+                        kShadowOffset,          kShadowOffsetArrows,
+                        kMiddleFactors};
         // An entry is adjusted when its job runs.
         m_switches.push_back(SwitchFor(kAdjustsEntry, &Settings::autoWithADF));
         ShowItemUnlessOffscreen(m_window, kAdjustsEntry, IsEditingJobEntry());

@@ -25,7 +25,24 @@ namespace qm {
 using namespace dialogs::color_options;
 namespace {
 
-constexpr int kNone = 812;
+enum Text {
+    kNone = 812,
+    kProfilesText = 813,
+    kEmbeddedProfileText = 835,
+    kMonitorNoneText = 830,
+    kMonitorProfilesText = 831,
+    kMonitorAutomaticText = 832,
+    kOutputRgbText = 814,
+    kOutputProfilesText = 815,
+    kOutputLabText = 817,
+    kFirstIntent = 838,
+    kLastIntent = 841,
+    kKodachromeLabel = 854,
+    kSynchronise = 834,
+    kUnreadable = 60406,
+    kYourChoice = 828,
+    kIsMissing = 829,
+};
 
 // The values behind the entries of a combo box.
 template <size_t Count>
@@ -71,7 +88,7 @@ class ColorOptionsPage : public OptionsPage {
 
     void InitPage() override {
         FillModes();
-        AddStringResourcesToCombo(m_window, kIntent, 838, 841);
+        AddStringResourcesToCombo(m_window, kRenderingIntent, kFirstIntent, kLastIntent);
         GeneralSettings& settings = WritableGeneralSettings();
         m_choices = {
             {kInputMode,
@@ -94,23 +111,21 @@ class ColorOptionsPage : public OptionsPage {
                      LoadWorkingSpaceFromProfile(settings);
                  }
              }},
-            {kIntent, [&settings] { return settings.cmsRenderingIntent + 1; },
-             [&settings](int position) { settings.cmsRenderingIntent = position - 1; }},
+            ChoiceFor(kRenderingIntent, &GeneralSettings::cmsRenderingIntent),
         };
         m_switches = {
             SwitchFor(kAskMismatch, &GeneralSettings::specialCmPoliciesAskMismatch),
             SwitchFor(kAskMissing, &GeneralSettings::specialCmPoliciesAskMissing),
-            SwitchFor(kEmbed, &GeneralSettings::cmsEmbedProfile),
+            SwitchFor(kEmbedsProfile, &GeneralSettings::cmsEmbedProfile),
         };
         AddProfileList(kReflectiveProfile, settings.cmsProfileScanR, kInputClass, {kRgbSpace});
         AddProfileList(kFilmProfile, FilmProfile(), kInputClass, {kRgbSpace});
-        constexpr int kKodachrome = 854;
-        if (settings.internalKodachrome) SetItemString(m_window, kFilmLabel, kKodachrome);
+        if (settings.internalKodachrome) SetItemString(m_window, kFilmLabel, kKodachromeLabel);
         AddProfileList(kWorkingProfile, settings.cmsProfileInternal, kDisplayClass, {kRgbSpace});
         AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, {kGreySpace});
         AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass,
                        {kRgbSpace, kCmykSpace});
-        m_notForJobs = {kMonitorMode, kEmbed};
+        m_notForJobs = {kMonitorMode, kEmbedsProfile};
     }
 
     void FillModes() {
@@ -120,13 +135,13 @@ class ColorOptionsPage : public OptionsPage {
                              isAvailable ? 0 : kComboGreyedBit);
         };
         const PreferenceContext host = HostPreferenceContext();
-        for (int text : {kNone, 813, 835}) add(kInputMode, text);
-        add(kMonitorMode, 830);
-        add(kMonitorMode, 831);
-        add(kMonitorMode, 832, host.hostManagesColor);
-        add(kOutputMode, 814);
-        add(kOutputMode, 815, !host.isPicturePublisher);
-        add(kOutputMode, 817, !host.isPicturePublisher);
+        for (int text : {kNone, kProfilesText, kEmbeddedProfileText}) add(kInputMode, text);
+        add(kMonitorMode, kMonitorNoneText);
+        add(kMonitorMode, kMonitorProfilesText);
+        add(kMonitorMode, kMonitorAutomaticText, host.hostManagesColor);
+        add(kOutputMode, kOutputRgbText);
+        add(kOutputMode, kOutputProfilesText, !host.isPicturePublisher);
+        add(kOutputMode, kOutputLabText, !host.isPicturePublisher);
     }
 
     void AddProfileList(int combo, ProfilePath& field, std::optional<uint32_t> deviceClass,
@@ -156,7 +171,6 @@ class ColorOptionsPage : public OptionsPage {
 
     // "Automatic" is right only when host and program work in the same colours.
     void WarnAboutHostProfile() {
-        constexpr int kSynchronise = 834;
         if (m_editor.monitorChoice != kAutomaticMonitor || gGeneralSettings.dontWarnSyncWithHost) {
             return;
         }
@@ -194,7 +208,7 @@ class ColorOptionsPage : public OptionsPage {
         EnableItem(m_window, kFilmProfile, usesInput && gOriginalKind.transparent);
         EnableItem(m_window, kWorkingProfile, usesWorking);
         EnableItem(m_window, kOutputProfile, usesOutput);
-        EnableItem(m_window, kIntent, usesWorking);
+        EnableItem(m_window, kRenderingIntent, usesWorking);
     }
 
     void ShowImageProfiles() {
@@ -202,14 +216,15 @@ class ColorOptionsPage : public OptionsPage {
             SetItemTextIfChanged(m_window, item, text.empty() ? LoadString(kNone) : text);
         };
         const ImageProfileAssignment& image = gCurrentImage.profile;
-        show(kImageMode, image.kind == ImageProfileKind::kEmbedded ? LoadString(835)
-                         : image.kind == ImageProfileKind::kFile   ? LoadString(813)
-                                                                   : "");
+        show(kImageMode, image.kind == ImageProfileKind::kEmbedded
+                             ? LoadString(kEmbeddedProfileText)
+                         : image.kind == ImageProfileKind::kFile ? LoadString(kProfilesText)
+                                                                 : "");
         show(kImageProfile,
              image.transform ? image.transform->GetSource().GetDescription() : std::string());
         EnableItem(m_window, kAssignProfile,
                    !gCurrentImage.path.empty() && CheckImageProfileChoice().Any());
-        show(kEmbeddedName, image.embedded.GetDescription());
+        show(kEmbeddedProfileName, image.embedded.GetDescription());
 
         // In the next image, if these options are accepted.
         EmbedProfileContext next = MakeEmbedProfileContext(CurrentFrame());
@@ -218,7 +233,7 @@ class ColorOptionsPage : public OptionsPage {
         if (profile == m_describedProfile) return;
         m_describedProfile = profile;
         const std::string description = profile.GetDescription();
-        show(kEmbedName,
+        show(kEmbedProfileName,
              description.empty() ? ExtractPathFileName(profile.GetPath()) : description);
     }
 
@@ -226,7 +241,6 @@ class ColorOptionsPage : public OptionsPage {
     bool CheckOptions() override { return CheckProfileFiles() && CheckMissingProfiles(); }
 
     bool CheckProfileFiles() {
-        constexpr int kUnreadable = 60406;
         GeneralSettings& settings = WritableGeneralSettings();
         std::string unreadable;
         for (ProfilePath* field : {&settings.cmsProfileScanR, &settings.cmsProfileScanT,
@@ -244,7 +258,6 @@ class ColorOptionsPage : public OptionsPage {
     }
 
     bool CheckMissingProfiles() {
-        constexpr int kYourChoice = 828, kIsMissing = 829;
         const GeneralSettings& settings = gGeneralSettings;
         const int inputLabel = gOriginalKind.transparent ? kFilmLabel : kReflectiveLabel;
         // Kinds of originals without one go by the profiles of their pictures.

@@ -38,43 +38,83 @@ class GeneralOptionsPage : public OptionsPage {
 
  private:
     enum Text {
+        kFirstLength = 800,
+        kLastLength = 801,
+        kFirstPrintLength = 656,
+        kLastPrintLength = 658,
+        kFirstRadius = 807,
+        kLastRadius = 809,
+        kFirstColorModel = 826,
+        kLastColorModel = 827,
+        kFirstInterpolation = 836,
+        kLastInterpolation = 837,
+        kFirstLightness = 565,
+        kLastLightness = 567,
         kProgramDefaults = 555,
         kSaveSet = 560,
         kDeleteSet = 561,
         kSetNamePrompt = 563,
         kFactorySettings = 564,
+        kReplaceSet = 501,
+        kSetDamaged = 60403,
+        kSetNotStored = 60404,
         kScratchTitle = 1021,
         kCameraGamma = 60402,
     };
 
     void InitPage() override {
-        GeneralSettings& settings = WritableGeneralSettings();
-        FillList(kColorModel, 826, 827);
-        FillList(kUnits, 800, 801);
-        AddStringResourcesToCombo(m_window, kUnits, 656, 658);
-        FillList(kRadius, 807, 809);
-        FillList(kInterpolation, 836, 837);
-        FillList(kPreviewLight, 565, 567);
+        FillLists();
+        NameChoices();
+        m_switches = {
+            SwitchFor(kGammaForHdr, &GeneralSettings::generalGammaForHDR),
+            SwitchFor(kReopen, &GeneralSettings::generalReopenQM),
+            SwitchFor(kOpenLightTable, &GeneralSettings::generalOpenKWTStart),
+            SwitchFor(kLaunchViewer, &GeneralSettings::generalLaunchViewer),
+            SwitchFor(kRealtime, &GeneralSettings::generalNoRealtime, true),
+            SwitchFor(kKeepSetting, &GeneralSettings::generalKeepSetting),
+        };
+        SetNumbers({
+            GammaField(),
+            NumberFor(kGamma48Bit, &GeneralSettings::generalGamma48Bit, 2),
+            QFactorField(),
+            NumberFor(kSoftMaskEdge, &GeneralSettings::generalSizeSoftMask, 2),
+        });
+        m_notForJobs = {kColorModel,     kUnits,        kDensitometerRadius,
+                        kDefaultSetting, kOptionSets,   kGamma,
+                        kQFactor,        kSoftMaskEdge, kReopen,
+                        kOpenLightTable, kLaunchViewer};
+
+        if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
+        ShowItemUnlessOffscreen(m_window, kGammaForHdr, gCurrentImage.isDeep);
+        ShowItemUnlessOffscreen(m_window, kLaunchViewer, IsOwnHostApplication());
+        ShowItemUnlessOffscreen(m_window, kWelcomeLabel, HasWebServices());
+        ShowItemUnlessOffscreen(m_window, kOpenWelcome, HasWebServices());
+    }
+
+    void FillLists() {
+        const auto fill = [this](int combo, int firstText, int lastText) {
+            AddStringResourcesToCombo(m_window, combo, firstText, lastText);
+        };
+        fill(kColorModel, kFirstColorModel, kLastColorModel);
+        fill(kUnits, kFirstLength, kLastLength);
+        fill(kUnits, kFirstPrintLength, kLastPrintLength);
+        fill(kDensitometerRadius, kFirstRadius, kLastRadius);
+        fill(kInterpolation, kFirstInterpolation, kLastInterpolation);
+        fill(kPreviewLight, kFirstLightness, kLastLightness);
         ComboAddString(m_window, kDefaultSetting, LoadString(kProgramDefaults));
         FillComboWithStoredNames(m_window, kDefaultSetting, {.leading = 1},
                                  {.store = gPreferenceFile, .type = kSettingsSetType});
+    }
 
+    void NameChoices() {
+        GeneralSettings& settings = WritableGeneralSettings();
         m_choices = {
             {kColorModel, [&settings] { return settings.generalColourModelRGB ? 1 : 2; },
              [&settings](int position) { settings.generalColourModelRGB = position != 2; }},
-            {kUnits, [&settings] { return settings.generalMeasureUnits + 1; },
-             [&settings](int position) {
-                 settings.generalMeasureUnits = static_cast<uint8_t>(position - 1);
-             }},
-            {kRadius, [&settings] { return settings.generalDensioRadius + 1; },
-             [&settings](int position) {
-                 settings.generalDensioRadius = static_cast<uint16_t>(position - 1);
-             }},
-            {kInterpolation, [&settings] { return settings.generalInterpolation + 1; },
-             [&settings](int position) {
-                 settings.generalInterpolation = static_cast<uint8_t>(position - 1);
-             }},
-            {kPreviewLight, [&settings] { return int{settings.generalPreviewLight}; },
+            ChoiceFor(kUnits, &GeneralSettings::generalMeasureUnits),
+            ChoiceFor(kDensitometerRadius, &GeneralSettings::generalDensioRadius),
+            ChoiceFor(kInterpolation, &GeneralSettings::generalInterpolation),
+            {kPreviewLight, [&settings] { return settings.generalPreviewLight; },
              [&settings](int position) {
                  settings.generalPreviewLight = static_cast<uint16_t>(position);
                  RefreshPreviewFromStore();
@@ -87,34 +127,6 @@ class GeneralOptionsPage : public OptionsPage {
             {kOptionSets, [this] { return OptionSetPosition(); },
              [this](int position) { ChooseOptionSet(position); }},
         };
-        m_switches = {
-            SwitchFor(kGammaForHdr, &GeneralSettings::generalGammaForHDR),
-            SwitchFor(kReopen, &GeneralSettings::generalReopenQM),
-            SwitchFor(kOpenLightTable, &GeneralSettings::generalOpenKWTStart),
-            SwitchFor(kLaunchViewer, &GeneralSettings::generalLaunchViewer),
-            SwitchFor(kRealtime, &GeneralSettings::generalNoRealtime, true),
-            SwitchFor(kKeepSetting, &GeneralSettings::generalKeepSetting),
-        };
-        SetNumbers({
-            GammaField(),
-            NumberFor(kGamma48, &GeneralSettings::generalGamma48Bit, 2),
-            QFactorField(),
-            NumberFor(kSoftMask, &GeneralSettings::generalSizeSoftMask, 2),
-        });
-
-        m_notForJobs = {kColorModel, kUnits,    kRadius, kDefaultSetting, kOptionSets,  kGamma,
-                        kQFactor,    kSoftMask, kReopen, kOpenLightTable, kLaunchViewer};
-
-        if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
-        ShowItemUnlessOffscreen(m_window, kGammaForHdr, gCurrentImage.isDeep);
-        ShowItemUnlessOffscreen(m_window, kLaunchViewer, IsOwnHostApplication());
-        const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
-        ShowItemUnlessOffscreen(m_window, kWelcomeLabel, hasWelcomePage);
-        ShowItemUnlessOffscreen(m_window, kWelcome, hasWelcomePage);
-    }
-
-    void FillList(int combo, int firstText, int lastText) {
-        AddStringResourcesToCombo(m_window, combo, firstText, lastText);
     }
 
     // That of the current picture's kind; all kinds have the same range. New frames get it too.
@@ -173,7 +185,7 @@ class GeneralOptionsPage : public OptionsPage {
                 setting = static_cast<int32_t>(*color);
                 break;
             }
-            case kWelcome:
+            case kOpenWelcome:
                 return ShowWelcomeOnce(true);
             default:
                 return;
@@ -223,11 +235,10 @@ class GeneralOptionsPage : public OptionsPage {
     }
 
     void LoadSet(const OptionSet& set) {
-        constexpr int kDamaged = 60403;
         const auto settings =
             LoadOptionSet(gPreferenceFile, set.id, gGeneralSettings, HostPreferenceContext());
         if (!settings) {
-            ShowError(kDamaged);
+            ShowError(kSetDamaged);
             return;
         }
         m_editor.monitorChoice = settings->cmsInternalToMonitor;
@@ -238,18 +249,17 @@ class GeneralOptionsPage : public OptionsPage {
     }
 
     void SaveSet() {
-        constexpr int kReplace = 501, kNotStored = 60404;
         const auto name =
             PromptForName(m_window, ProposeOptionSetName(gPreferenceFile), kSetNamePrompt);
         if (!name) return;
-        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) && !Confirm(kReplace)) {
+        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) && !Confirm(kReplaceSet)) {
             return;
         }
         const auto id = SaveOptionSet(gPreferenceFile, *name, WithMonitorChoice());
         if (id) {
             WritableGeneralSettings().internalSaveOptRsrcId = *id;
         } else {
-            ShowError(kNotStored);
+            ShowError(kSetNotStored);
         }
     }
 };

@@ -42,10 +42,10 @@ class MiddleFactorDialog : public DialogPanelBase {
         const AutoLevelsInput usual;
         m_fields.Attach(
             m_window,
-            {Factor(1165, 1163, &GeneralSettings::autoMiddleFactorLight, usual.lightBaseFactor,
-                    -100, 0),
-             Factor(1166, 1164, &GeneralSettings::autoMiddleFactorShadow, usual.shadowBaseFactor, 0,
-                    100)},
+            {Factor(kHighlight, kHighlightSlider, &GeneralSettings::autoMiddleFactorLight,
+                    usual.lightBaseFactor, -100, 0),
+             Factor(kShadow, kShadowSlider, &GeneralSettings::autoMiddleFactorShadow,
+                    usual.shadowBaseFactor, 0, 100)},
             {.beforeChange = SaveOptionsSnapshot, .changed = [this](bool) { ShowEffect(); }});
         SaveOptionsSnapshot();
         ShowEffect();

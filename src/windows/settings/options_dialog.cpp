@@ -65,7 +65,13 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     }
 
  private:
-    static constexpr int kReset = 3, kApply = 4;
+    enum Text {
+        kGeneralTab = 2203,
+        kAutoTab = 2204,
+        kColorTab = 2205,
+        kSpecialTab = 2206,
+        kNotStored = 60400,
+    };
 
     // --- The window -------------------------------------------------------------------------
 
@@ -74,16 +80,17 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         SaveOptionsSnapshot();
         m_pages = {MakeGeneralOptionsPage(m_window, *this), MakeAutoOptionsPage(m_window, *this),
                    MakeColorOptionsPage(m_window, *this), MakeSpecialOptionsPage(m_window, *this)};
-        constexpr int kFirstTabText = 2203;
-        for (size_t i = 0; i < m_pages.size(); ++i) {
-            m_pages[i]->OpenAsPage();
-            AddTab(m_window, kTabs, LoadString(kFirstTabText + static_cast<int>(i)));
+        std::vector<HWND> windows;
+        for (const auto& page : m_pages) {
+            page->OpenAsPage();
+            windows.push_back(page->Window());
         }
+        for (const int name : {kGeneralTab, kAutoTab, kColorTab, kSpecialTab}) {
+            AddTab(m_window, kTabs, LoadString(name));
+        }
+        m_tabs.Attach(m_window, kTabs, std::move(windows));
         int16_t tab = 0;
         ReadResourceRecord(gPreferenceFile, kTabType, kTabId, tab);
-        std::vector<HWND> windows;
-        for (const auto& page : m_pages) windows.push_back(page->Window());
-        m_tabs.Attach(m_window, kTabs, std::move(windows));
         m_tabs.Select(std::clamp<size_t>(tab, 0, m_pages.size() - 1));
         OptionsChanged();
         SetFocus(GetDlgItem(m_window, kTabs));
@@ -272,8 +279,6 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         TheSessionView().OrientationChanged();
         ShowEffect();
     }
-
-    enum Text { kNotStored = 60400 };
 
     std::array<std::unique_ptr<OptionsPage>, 4> m_pages;
     TabPages m_tabs;

@@ -63,6 +63,15 @@ struct OptionChoice {
     std::function<void(int)> choose = {};
 };
 
+// For a setting that counts the entries from 0.
+template <class Field>
+OptionChoice ChoiceFor(int combo, Field GeneralSettings::*setting) {
+    return {combo, [=] { return static_cast<int>(gGeneralSettings.*setting) + 1; },
+            [=](int position) {
+                WritableGeneralSettings().*setting = static_cast<Field>(position - 1);
+            }};
+}
+
 class OptionsPage : public DialogPanelBase {
  public:
     OptionsPage(HWND dialog, int dialogId, OptionsEditor& editor)

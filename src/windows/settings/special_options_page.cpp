@@ -17,17 +17,13 @@ class SpecialOptionsPage : public OptionsPage {
  private:
     enum Filter { kWhite = 0, kGreen = 2 };
     enum FullScreen { kFitScreenValue = 2, kFullSizeValue = 3 };
-    static constexpr int kAlbumTitle = 27055;
+    enum Text { kFirstFilterName = 802, kLastFilterName = 805, kAlbumTitle = 27055 };
 
     void InitPage() override {
-        GeneralSettings& settings = WritableGeneralSettings();
-        AddStringResourcesToCombo(m_window, kColorFilter, 802, 805);
-        m_choices = {{kColorFilter, [&settings] { return settings.specialColourFilter + 1; },
-                      [&settings](int position) {
-                          settings.specialColourFilter = static_cast<uint8_t>(position - 1);
-                      }}};
+        AddStringResourcesToCombo(m_window, kColorFilter, kFirstFilterName, kLastFilterName);
+        m_choices = {ChoiceFor(kColorFilter, &GeneralSettings::specialColourFilter)};
         m_switches = {
-            {kMonochrome, [&settings] { return settings.specialPrescanMonochrome != 0; },
+            {kMonochrome, [] { return gGeneralSettings.specialPrescanMonochrome != 0; },
              SetMonochrome},
             SwitchFor(kFinePreview, &GeneralSettings::specialUseHiReQQ),
             SwitchFor(kLimitGamma, &GeneralSettings::specialLimitGammaslope),

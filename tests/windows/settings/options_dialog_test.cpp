@@ -8,6 +8,14 @@
 #include <map>
 #include <sstream>
 
+#include "dialogs/auto_options.h"
+#include "dialogs/color_options.h"
+#include "dialogs/delete_resources.h"
+#include "dialogs/general_options.h"
+#include "dialogs/middle_factors.h"
+#include "dialogs/name.h"
+#include "dialogs/options.h"
+#include "dialogs/special_options.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/text/text_cut.h"
@@ -39,38 +47,34 @@
 #include "support/data_home.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
+#include "windows/kit/main_window/command_ids.h"
 #include "windows/settings/middle_factor_dialog.h"
 
 namespace qm {
+using namespace dialogs::options;
 namespace {
 
-constexpr int kTabs = 1200, kReset = 3, kApply = 4, kUndo = 40001;
-constexpr int kOptionSets = 1162;
+namespace general = dialogs::general_options;
+namespace automatic = dialogs::auto_options;
+namespace color = dialogs::color_options;
+namespace special = dialogs::special_options;
+
 enum Page { kGeneral, kAuto, kColor, kSpecial };
+constexpr int kPageDialogs[] = {general::kDialog, automatic::kDialog, color::kDialog,
+                                special::kDialog};
 
 HWND PageOf(HWND dialog, Page page) {
     for (const HWND child : ChildWindows(dialog)) {
-        if (GetDialogId(child) == 341 + page) return child;
+        if (GetDialogId(child) == kPageDialogs[page]) return child;
     }
     return {};
 }
 
-void ShowTab(HWND dialog, Page page) {
-    RECT tab;
-    SendDlgItemMessage(dialog, kTabs, TCM_GETITEMRECT, page, &tab);
-    test::Click(GetDlgItem(dialog, kTabs),
-                {(tab.left + tab.right) / 2, (tab.top + tab.bottom) / 2});
-}
-
-void Choose(HWND page, int combo, int position) {
-    ComboSelect(page, combo, position);
-    SendMessage(page, WM_COMMAND, MAKELONG(combo, CBN_SELCHANGE));
-}
-
-void Press(HWND window, int item) { test::Click(GetDlgItem(window, item)); }
+void ShowTab(HWND dialog, Page page) { test::ClickTab(dialog, kTabs, page); }
 
 std::string ReadWholeFile(const std::string& path) {
     std::stringstream content;
@@ -150,7 +154,7 @@ std::map<int, std::string> ReadControls(HWND page) {
         const int id = GetDlgCtrlID(control);
         switch (GetWindowType(control)) {
             case WindowType::ComboBox:
-                if (id != kOptionSets) {
+                if (id != general::kOptionSets) {
                     values[id] = ComboGetItemText(page, id, ComboGetSelection(page, id));
                 }
                 break;
@@ -170,28 +174,32 @@ std::map<int, std::string> ReadControls(HWND page) {
 
 // Gives every control of a page another value.
 void ChangeControls(HWND page) {
-    const std::map<int, const char*> kNumbers[] = {
-        {{1127, "1.80"}, {1128, "1.50"}, {1122, "2.0"}, {1123, "0.25"}},
-        {{1142, "7"},
-         {1153, "8"},
-         {1143, "9"},
-         {1144, "77"},
-         {1148, "33"},
-         {1149, "44"},
-         {1160, "-5"},
-         {1145, "66"}},
-        {},
-        {{1134, "2500"}},
+    const std::map<int, std::map<int, const char*>> kNumbers{
+        {general::kDialog,
+         {{general::kGamma, "1.80"},
+          {general::kGamma48Bit, "1.50"},
+          {general::kQFactor, "2.0"},
+          {general::kSoftMaskEdge, "0.25"}}},
+        {automatic::kDialog,
+         {{automatic::kHighlightThreshold, "7"},
+          {automatic::kShadowThreshold, "8"},
+          {automatic::kHighlightOffset, "9"},
+          {automatic::kShadowOffset, "77"},
+          {automatic::kCastRemoval, "33"},
+          {automatic::kAutoFrameInset, "44"},
+          {automatic::kFindFrameInset, "-5"},
+          {automatic::kMidKepTarget, "66"}}},
+        {special::kDialog, {{special::kCacheSize, "2500"}}},
     };
     for (const HWND control : ChildWindows(page)) {
         const int id = GetDlgCtrlID(control);
         if (!IsWindowVisible(control) || !IsWindowEnabled(control)) continue;
         switch (GetWindowType(control)) {
             case WindowType::ComboBox: {
-                if (id == kOptionSets) break;
+                if (id == general::kOptionSets) break;
                 // Grey profiles and the host's monitor aren't there.
                 const int old = ComboGetSelection(page, id);
-                Choose(page, id, old == 2 ? 1 : 2);
+                test::ChooseEntry(page, id, old == 2 ? 1 : 2);
                 EXPECT_NE(ComboGetSelection(page, id), ComboGetCount(page, id) > 1 ? old : 0) << id;
                 break;
             }
@@ -202,9 +210,8 @@ void ChangeControls(HWND page) {
                 if (!IsItemChecked(page, id)) test::Click(control);
                 break;
             case WindowType::Edit: {
-                const char* number = kNumbers[GetDialogId(page) - 341].at(id);
-                SendMessage(control, EM_SETSEL, 0, -1);
-                test::Type(control, number);
+                const char* number = kNumbers.at(GetDialogId(page)).at(id);
+                test::TypeInto(page, id, number);
                 EXPECT_EQ(GetItemText(page, id), number);
                 break;
             }
@@ -224,13 +231,13 @@ TEST_F(OptionsDialogTest, EveryControlIsRemembered) {
         }
         ShowTab(dialog, kGeneral);
         test::AnswerFile({m_home.Folder().Path()});
-        Press(PageOf(dialog, kGeneral), 1509);
+        test::ClickItem(PageOf(dialog, kGeneral), general::kChooseScratchFolder);
         test::AnswerColor(RGB(1, 2, 3));
-        Press(PageOf(dialog, kGeneral), 1432);
+        test::ClickItem(PageOf(dialog, kGeneral), general::kFrameColor);
         for (Page page : {kGeneral, kAuto, kColor, kSpecial}) {
             chosen[page] = ReadControls(PageOf(dialog, page));
         }
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
 
@@ -243,7 +250,7 @@ TEST_F(OptionsDialogTest, EveryControlIsRemembered) {
         for (Page page : {kGeneral, kAuto, kColor, kSpecial}) {
             EXPECT_EQ(ReadControls(PageOf(dialog, page)), chosen[page]) << page;
         }
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
@@ -253,11 +260,11 @@ TEST_F(OptionsDialogTest, CancelLeavesNoTrace) {
     const FrameSettings frame = CurrentFrame();
     Run([](HWND dialog) {
         ChangeControls(PageOf(dialog, kGeneral));
-        Press(dialog, kApply);
+        test::ClickItem(dialog, kApply);
         const HWND page = PageOf(dialog, kGeneral);
         // "<Load factory settings>" is the last entry.
-        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets));
-        Press(dialog, IDCANCEL);
+        test::ChooseEntry(page, general::kOptionSets, ComboGetCount(page, general::kOptionSets));
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_TRUE(GetOptionsBlock() == options);
     EXPECT_EQ(std::memcmp(&CurrentFrame(), &frame, sizeof frame), 0);
@@ -272,8 +279,8 @@ TEST_F(OptionsDialogTest, FactorySettingsLeaveWhatBelongsToThePicture) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
         // "<Load factory settings>" is the last entry.
-        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets));
-        Press(dialog, IDOK);
+        test::ChooseEntry(page, general::kOptionSets, ComboGetCount(page, general::kOptionSets));
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().cloningRecordId, 300);
     EXPECT_EQ(LoadText(CurrentFrame().outputName), "Grandmother");
@@ -286,21 +293,21 @@ TEST_F(OptionsDialogTest, UndoAndResetTakeBackWhatTheySay) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kReset)));
-        Choose(page, 1141, 3);
-        Choose(page, 1120, 2);
-        SendMessage(dialog, WM_COMMAND, kUndo);
-        EXPECT_EQ(ComboGetSelection(page, 1120), 1);
-        EXPECT_EQ(ComboGetSelection(page, 1141), 3);
-        SendMessage(dialog, WM_COMMAND, kUndo);  // forward again
+        test::ChooseEntry(page, general::kUnits, 3);
+        test::ChooseEntry(page, general::kColorModel, 2);
+        SendCommand(dialog, kUndoCommand);
+        EXPECT_EQ(ComboGetSelection(page, general::kColorModel), 1);
+        EXPECT_EQ(ComboGetSelection(page, general::kUnits), 3);
+        SendCommand(dialog, kUndoCommand);  // forward again
         EXPECT_EQ(gGeneralSettings.generalColourModelRGB, 0);
 
-        Press(dialog, kApply);
+        test::ClickItem(dialog, kApply);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kApply)));
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kReset)));
-        Press(dialog, kReset);
-        EXPECT_EQ(ComboGetSelection(page, 1141), 1);
+        test::ClickItem(dialog, kReset);
+        EXPECT_EQ(ComboGetSelection(page, general::kUnits), 1);
         EXPECT_EQ(gGeneralSettings.generalColourModelRGB, 1);
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
@@ -308,30 +315,31 @@ TEST_F(OptionsDialogTest, NumbersOutOfRangeAreCorrectedAfterAWhile) {
     Run([](HWND dialog) {
         ShowTab(dialog, kAuto);
         const HWND page = PageOf(dialog, kAuto);
-        const HWND field = GetDlgItem(page, 1142);
-        SendMessage(field, EM_SETSEL, 0, -1);
-        test::Type(field, "200");
+        const HWND field = GetDlgItem(page, automatic::kHighlightThreshold);
+        test::TypeInto(page, automatic::kHighlightThreshold, "200");
         EXPECT_EQ(gGeneralSettings.autoThresholdWhite, 100);
-        EXPECT_EQ(GetItemText(page, 1142), "200");
+        EXPECT_EQ(GetItemText(page, automatic::kHighlightThreshold), "200");
         // The person is called back to the page.
         ShowTab(dialog, kSpecial);
         EXPECT_TRUE(test::IsTimerRunning(page, kFieldTimer));
         test::FireTimer(page, kFieldTimer);
-        EXPECT_EQ(GetItemText(page, 1142), "100");
+        EXPECT_EQ(GetItemText(page, automatic::kHighlightThreshold), "100");
         EXPECT_TRUE(IsWindowVisible(page));
         EXPECT_EQ(GetFocus(), field);
 
-        Choose(PageOf(dialog, kSpecial), 1124, 1);
+        test::ChooseEntry(PageOf(dialog, kSpecial), special::kColorFilter, 1);
         ShowTab(dialog, kSpecial);
-        Press(PageOf(dialog, kSpecial), 1136);  // a grey preview needs a colour filter
+        // A grey preview needs a colour filter.
+        test::ClickItem(PageOf(dialog, kSpecial), special::kMonochrome);
         EXPECT_EQ(gGeneralSettings.specialColourFilter, 2);
-        Choose(PageOf(dialog, kSpecial), 1124, 1);
+        test::ChooseEntry(PageOf(dialog, kSpecial), special::kColorFilter, 1);
         EXPECT_EQ(gGeneralSettings.specialColourFilter, 2);
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
 TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
+    using namespace dialogs::auto_options;
     const struct {
         Page page;
         int edit;
@@ -339,13 +347,19 @@ TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
         const char* largest;
         int arrows = 0;
     } kFields[] = {
-        {kGeneral, 1127, "0.40", "3.00"}, {kGeneral, 1128, "0.40", "3.00"},
-        {kGeneral, 1122, "1.0", "2.5"},   {kGeneral, 1123, "0.00", "1.00"},
-        {kAuto, 1142, "0", "100", 1129},  {kAuto, 1153, "0", "100", 1152},
-        {kAuto, 1143, "0", "50", 1130},   {kAuto, 1144, "50", "100", 1131},
-        {kAuto, 1148, "0", "100", 1133},  {kAuto, 1149, "0", "80", 1135},
-        {kAuto, 1160, "-20", "20", 1161}, {kAuto, 1145, "0", "100", 1132},
-        {kSpecial, 1134, "1", "500000"},
+        {kGeneral, general::kGamma, "0.40", "3.00"},
+        {kGeneral, general::kGamma48Bit, "0.40", "3.00"},
+        {kGeneral, general::kQFactor, "1.0", "2.5"},
+        {kGeneral, general::kSoftMaskEdge, "0.00", "1.00"},
+        {kAuto, kHighlightThreshold, "0", "100", kHighlightThresholdArrows},
+        {kAuto, kShadowThreshold, "0", "100", kShadowThresholdArrows},
+        {kAuto, kHighlightOffset, "0", "50", kHighlightOffsetArrows},
+        {kAuto, kShadowOffset, "50", "100", kShadowOffsetArrows},
+        {kAuto, kCastRemoval, "0", "100", kCastRemovalArrows},
+        {kAuto, kAutoFrameInset, "0", "80", kAutoFrameInsetArrows},
+        {kAuto, kFindFrameInset, "-20", "20", kFindFrameInsetArrows},
+        {kAuto, kMidKepTarget, "0", "100", kMidKepTargetArrows},
+        {kSpecial, special::kCacheSize, "1", "500000"},
     };
     Run([&](HWND dialog) {
         for (const auto& field : kFields) {
@@ -353,39 +367,40 @@ TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
             ShowTab(dialog, field.page);
             for (const auto& [typed, taken] :
                  {std::pair("-999999", field.smallest), std::pair("999999", field.largest)}) {
-                SendDlgItemMessage(page, field.edit, EM_SETSEL, 0, -1);
-                test::Type(GetDlgItem(page, field.edit), typed);
+                test::TypeInto(page, field.edit, typed);
                 if (field.arrows != 0) {
-                    EXPECT_EQ(SendDlgItemMessage(page, field.arrows, UDM_GETPOS), std::atoi(taken));
+                    EXPECT_EQ(GetArrowsValue(page, field.arrows), std::atoi(taken));
                 }
                 test::FireTimer(page, kFieldTimer);
                 EXPECT_EQ(GetItemText(page, field.edit), taken) << field.edit;
             }
         }
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
 TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
-        EXPECT_EQ(ComboGetItemText(page, kOptionSets, ComboGetSelection(page, kOptionSets)),
+        EXPECT_EQ(ComboGetItemText(page, general::kOptionSets,
+                                   ComboGetSelection(page, general::kOptionSets)),
                   "<Save...>");
-        Choose(page, 1141, 2);
+        test::ChooseEntry(page, general::kUnits, 2);
         test::WhenModal([](HWND prompt) {
-            EXPECT_EQ(GetItemText(prompt, 1108), "Option_128");
-            SetItemText(prompt, 1108, "Metric");
-            Press(prompt, IDOK);
+            EXPECT_EQ(GetItemText(prompt, dialogs::name::kName), "Option_128");
+            SetItemText(prompt, dialogs::name::kName, "Metric");
+            test::ClickItem(prompt, IDOK);
         });
-        Choose(page, kOptionSets, 2);
-        EXPECT_EQ(ComboGetItemText(page, kOptionSets, ComboGetSelection(page, kOptionSets)),
+        test::ChooseEntry(page, general::kOptionSets, 2);
+        EXPECT_EQ(ComboGetItemText(page, general::kOptionSets,
+                                   ComboGetSelection(page, general::kOptionSets)),
                   "Metric");
-        Choose(page, 1141, 4);
-        EXPECT_EQ(ComboGetSelection(page, kOptionSets), 3);
-        Choose(page, kOptionSets, 1);
+        test::ChooseEntry(page, general::kUnits, 4);
+        EXPECT_EQ(ComboGetSelection(page, general::kOptionSets), 3);
+        test::ChooseEntry(page, general::kOptionSets, 1);
         EXPECT_EQ(gGeneralSettings.generalMeasureUnits, 1);
-        EXPECT_EQ(ComboGetSelection(page, 1141), 2);
-        Press(dialog, IDCANCEL);
+        EXPECT_EQ(ComboGetSelection(page, general::kUnits), 2);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(ListOptionSets(gPreferenceFile).size(), 1u);
 }
@@ -399,28 +414,29 @@ TEST_F(OptionsDialogTest, SetsOfHotFoldersStay) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
         test::WhenModal([](HWND list) {
-            test::Click(GetDlgItem(list, 1471), {20, 6});
-            test::Click(GetDlgItem(list, 1469));
+            test::Click(GetDlgItem(list, dialogs::delete_resources::kList), {20, 6});
+            test::Click(GetDlgItem(list, dialogs::delete_resources::kDelete));
             test::Key(list, 'W', MK_CONTROL);
         });
-        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets) - 2);  // "<Delete...>"
-        Press(dialog, IDCANCEL);
+        test::ChooseEntry(page, general::kOptionSets,
+                          ComboGetCount(page, general::kOptionSets) - 2);  // "<Delete...>"
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(GetResourceName(gPreferenceFile, kOptionSetType, *id), "Archive");
 }
 
 TEST_F(OptionsDialogTest, MiddleFactorsDifferFromTheUsualOnes) {
+    using namespace dialogs::middle_factors;
     WritableGeneralSettings().autoMiddleFactorShadow = 5;
     test::WhenModal([](HWND dialog) {
-        EXPECT_EQ(GetItemText(dialog, 1165), "-30");
-        EXPECT_EQ(GetItemText(dialog, 1166), "35");
-        SendDlgItemMessage(dialog, 1165, EM_SETSEL, 0, -1);
-        test::Type(GetDlgItem(dialog, 1165), "-42");
+        EXPECT_EQ(GetItemText(dialog, kHighlight), "-30");
+        EXPECT_EQ(GetItemText(dialog, kShadow), "35");
+        test::TypeInto(dialog, kHighlight, "-42");
         EXPECT_EQ(gGeneralSettings.autoMiddleFactorLight, -12);
-        Press(dialog, 1167);
-        EXPECT_EQ(GetItemText(dialog, 1165), "-30");
+        test::ClickItem(dialog, dialogs::middle_factors::kReset);
+        EXPECT_EQ(GetItemText(dialog, kHighlight), "-30");
         EXPECT_EQ(gGeneralSettings.autoMiddleFactorShadow, 0);
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
     RunMiddleFactorDialog(nullptr);
     EXPECT_EQ(gGeneralSettings.autoMiddleFactorLight, 0);
@@ -432,9 +448,9 @@ TEST_F(OptionsDialogTest, APreviewCanBeGrey) {
     const auto colored = MeasurePreviewDisplay({30, 20}, 1);
     const auto switchGrey = [](HWND dialog) {
         ShowTab(dialog, kSpecial);
-        Press(PageOf(dialog, kSpecial), 1136);
-        Choose(PageOf(dialog, kSpecial), 1124, 2);
-        Press(dialog, IDOK);
+        test::ClickItem(PageOf(dialog, kSpecial), special::kMonochrome);
+        test::ChooseEntry(PageOf(dialog, kSpecial), special::kColorFilter, 2);
+        test::ClickItem(dialog, IDOK);
     };
     Run(switchGrey);
     const COLORREF grey = MeasurePreviewDisplay({30, 20}, 1).value();
@@ -453,11 +469,11 @@ TEST_F(OptionsDialogTest, AfterUndoAndCancelThePreviewShowsWhatTheFrameHas) {
     Run([&](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
         // "<Load factory settings>" is the last entry.
-        Choose(page, kOptionSets, ComboGetCount(page, kOptionSets));
+        test::ChooseEntry(page, general::kOptionSets, ComboGetCount(page, general::kOptionSets));
         ASSERT_NE(MeasurePreviewDisplay({30, 20}, 1), dark);
-        SendMessage(dialog, WM_COMMAND, kUndo);
+        SendCommand(dialog, kUndoCommand);
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kReset))) << "the corrections are lost";
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].brightness, -30);
     EXPECT_EQ(MeasurePreviewDisplay({30, 20}, 1), dark);
@@ -471,19 +487,19 @@ TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
     SaveFileAtomically(broken, "no profile");
     StoreText(WritableGeneralSettings().cmsProfileGrey, broken);
     Run([&](HWND dialog) {
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
         ASSERT_EQ(m_alerts.texts.size(), 1u);
         EXPECT_NE(m_alerts.texts[0].find(broken), std::string::npos);
         EXPECT_TRUE(IsWindowVisible(PageOf(dialog, kColor)));
 
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
         ASSERT_EQ(m_alerts.texts.size(), 2u);
         EXPECT_EQ(m_alerts.texts[1],
                   "You've selected the following Colour Management settings:\n\n"
                   "Input -> Internal:\tUse Embedded Profile\n\n"
                   "In order to work properly, the following settings are missing:\n\n"
                   "Internal");
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
@@ -491,14 +507,14 @@ TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
     WritableOriginalKind().transparent = true;
     Run([&](HWND dialog) {
         const HWND page = PageOf(dialog, kColor);
-        Choose(page, 1139, 2);
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, 1264)));
-        ASSERT_TRUE(IsWindowEnabled(GetDlgItem(page, 1270)));
-        Press(dialog, IDOK);
+        test::ChooseEntry(page, color::kInputMode, 2);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, color::kReflectiveProfile)));
+        ASSERT_TRUE(IsWindowEnabled(GetDlgItem(page, color::kFilmProfile)));
+        test::ClickItem(dialog, IDOK);
         ASSERT_EQ(m_alerts.texts.size(), 1u);
         EXPECT_TRUE(m_alerts.texts[0].ends_with("\nScanner (Transparency)")) << m_alerts.texts[0];
-        Choose(page, 1270, ComboFindText(page, 1270, "Test input"));
-        Press(dialog, IDOK);
+        test::ChooseEntry(page, color::kFilmProfile, "Test input");
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(m_alerts.texts.size(), 1u);
     EXPECT_TRUE(IsInputTransformActive(true));
@@ -511,8 +527,8 @@ TEST_F(OptionsDialogTest, NamesTheProfileThatFilesGet) {
     OpenPicture();
     std::string name;
     Run([&](HWND dialog) {
-        name = GetItemText(PageOf(dialog, kColor), 1436);
-        Press(dialog, IDOK);
+        name = GetItemText(PageOf(dialog, kColor), color::kEmbedProfileName);
+        test::ClickItem(dialog, IDOK);
     });
     const std::string written = m_home.Folder().File("written.tif");
     ASSERT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, written).problem, "");
@@ -527,15 +543,16 @@ TEST_F(OptionsDialogTest, AChosenProfileIsInTheNextFileAndSeenOnThePreview) {
 
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kColor);
-        Choose(page, 1139, 2);
+        test::ChooseEntry(page, color::kInputMode, 2);
         for (const auto& [combo, name] :
-             {std::pair(1264, "Test input"), std::pair(1266, "Compatible with Adobe RGB (1998)"),
-              std::pair(1268, "Test printer")}) {
-            Choose(page, combo, ComboFindText(page, combo, name));
+             {std::pair(color::kReflectiveProfile, "Test input"),
+              std::pair(color::kWorkingProfile, "Compatible with Adobe RGB (1998)"),
+              std::pair(color::kOutputProfile, "Test printer")}) {
+            test::ChooseEntry(page, combo, name);
         }
-        Choose(page, 1140, 2);
-        EXPECT_EQ(GetItemText(page, 1436), "Test printer");
-        Press(dialog, IDOK);
+        test::ChooseEntry(page, color::kOutputMode, 2);
+        EXPECT_EQ(GetItemText(page, color::kEmbedProfileName), "Test printer");
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
     EXPECT_NE(MeasurePreviewDisplay({30, 20}, 1), before);

@@ -1,0 +1,37 @@
+// What a person does with the controls of a dialog, for tests.
+#pragma once
+
+#include "platform/controls.h"
+#include "platform/dialog.h"
+#include "platform/test.h"
+#include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/controls/dialog_items.h"
+
+namespace qm::test {
+
+inline void ClickItem(HWND dialog, int item) { Click(GetDlgItem(dialog, item)); }
+
+// In place of what stands in the field.
+inline void TypeInto(HWND dialog, int edit, const char* text) {
+    FocusItemAndSelect(dialog, edit);
+    Type(GetDlgItem(dialog, edit), text);
+}
+
+// An entry of a combo box. Positions count from 1.
+inline void ChooseEntry(HWND dialog, int combo, int position) {
+    ComboSelect(dialog, combo, position);
+    SendMessage(dialog, WM_COMMAND, MAKELONG(combo, CBN_SELCHANGE));
+}
+inline void ChooseEntry(HWND dialog, int combo, std::string_view text) {
+    ChooseEntry(dialog, combo, ComboFindText(dialog, combo, text));
+}
+
+// Tabs count from 0.
+inline void ClickTab(HWND dialog, int tabs, int tab) {
+    RECT place;
+    SendDlgItemMessage(dialog, tabs, TCM_GETITEMRECT, static_cast<uintptr_t>(tab), &place);
+    Click(GetDlgItem(dialog, tabs),
+          {(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+}
+
+}  // namespace qm::test
