@@ -13,8 +13,9 @@ inline void ClickItem(HWND dialog, int item) { Click(GetDlgItem(dialog, item)); 
 
 // In place of what stands in the field.
 inline void TypeInto(HWND dialog, int edit, const char* text) {
-    FocusItemAndSelect(dialog, edit);
-    Type(GetDlgItem(dialog, edit), text);
+    const HWND field = GetDlgItem(dialog, edit);
+    SelectText(field);
+    Type(field, text);
 }
 
 // An entry of a combo box. Positions count from 1.
