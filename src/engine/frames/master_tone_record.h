@@ -16,6 +16,7 @@ extern const ToneChannelBlock& gPreviousMasterTone;
 void RememberMasterTone();
 extern const uint8_t& gChannelSelection;  // bit k (1..3): colour channel k is selected
 void SelectChannels(uint8_t channels);
+inline constexpr uint8_t kAllColorTones = 14;
 // A set byte: the point stands where the person has put it; others follow the curve between those.
 extern const std::array<uint8_t, 7>& gTonePointLocks;
 std::array<uint8_t, 7>& WritableTonePointLocks();

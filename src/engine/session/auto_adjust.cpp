@@ -34,7 +34,6 @@ namespace {
 
 constexpr int kAdjustingText = 16014, kFindingFrames = 16060;
 constexpr uint8_t kAllColorChannels = 7;
-constexpr uint8_t kColorMask = 14;  // channels 1 to 3
 constexpr uint8_t kMasterMask = 1;
 constexpr SIZE kMeasuredSize{1000, 1000};  // without a remembered preview
 
@@ -154,7 +153,7 @@ void ResetColorCorrections(FrameSettings& frame, const FrameSettings& defaults) 
     frame.dustSetCount = defaults.dustSetCount;
     frame.dustSetCurrent = defaults.dustSetCurrent;
     frame.dustSets = defaults.dustSets;
-    SelectChannels(frame.imageKind == kColorImageKind ? kColorMask : kMasterMask);
+    SelectChannels(frame.imageKind == kColorImageKind ? kAllColorTones : kMasterMask);
 }
 
 }  // namespace

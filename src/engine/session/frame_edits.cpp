@@ -186,10 +186,9 @@ void FitFrameSnapshot(const FramedPicture& before) {
 }
 
 void SelectTonesOfCurrentFrame() {
-    constexpr uint8_t kAllColors = 14;
     constexpr uint8_t kMasterOnly = 1;
     const FrameSettings& frame = CurrentFrame();
-    SelectChannels(frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly);
+    SelectChannels(frame.imageKind == kColorImageKind ? kAllColorTones : kMasterOnly);
     AverageChannelTones(frame);
 }
 

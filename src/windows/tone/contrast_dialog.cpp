@@ -14,30 +14,29 @@ class ContrastDialog : public ToolDialog {
     explicit ContrastDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kContrast) {}
 
  private:
-    static constexpr int kSettings[] = {1649, 1212, 1651, 1214, 1653, 1215};
-
     void InitTool() override {
         // Who opens the tool wants to use it.
         CurrentFrame().contrastOptimisationOn = 1;
-        const auto field = [](int edit, int slider, uint8_t FrameSettings::*setting) {
-            return NumberField{.edit = edit,
-                               .slider = slider,
-                               .value = [setting] { return CurrentFrame().*setting; },
-                               .setValue =
-                                   [setting](double value) {
-                                       CurrentFrame().*setting = static_cast<uint8_t>(value);
-                                   }};
-        };
-        SetFields({field(1212, 1649, &FrameSettings::contrastStrength),
-                   field(1214, 1651, &FrameSettings::contrastShadowWidth),
-                   field(1215, 1653, &FrameSettings::contrastSaturation)});
+        SetFields(
+            {PercentField(kStrength, kStrengthSlider, &FrameSettings::contrastStrength),
+             PercentField(kShadowWidth, kShadowWidthSlider, &FrameSettings::contrastShadowWidth),
+             PercentField(kSaturation, kSaturationSlider, &FrameSettings::contrastSaturation)});
         UpdateToolPreview(false);
+    }
+    static NumberField PercentField(int edit, int slider, uint8_t FrameSettings::*setting) {
+        return {.edit = edit,
+                .slider = slider,
+                .value = [setting] { return CurrentFrame().*setting; },
+                .setValue = [setting](double value) { CurrentFrame().*setting = uint8_t(value); }};
     }
 
     void ShowValues() override {
         const bool isOn = CurrentFrame().contrastOptimisationOn;
         SetItemCheck(m_window, kSwitch, isOn);
-        for (int item : kSettings) EnableItem(m_window, item, isOn);
+        for (const int item : {kStrength, kStrengthSlider, kShadowWidth, kShadowWidthSlider,
+                               kSaturation, kSaturationSlider}) {
+            EnableItem(m_window, item, isOn);
+        }
     }
 
     bool OnToolCommand(int control, int) override {

@@ -22,7 +22,6 @@ constexpr COLORREF kBackground = RGB(249, 249, 249), kGrid = RGB(210, 210, 210);
 constexpr int kLevels = 256;
 constexpr int kGridSteps = 8;
 constexpr int kPointReach = 3;  // units from the middle of a point to its edge
-constexpr uint8_t kAllColors = 14;
 
 void FillBox(HDC dc, POINT middle, int width, int height, COLORREF color, bool isFilled = true) {
     const RECT box{middle.x - width, middle.y - height, middle.x + width + 1,
@@ -121,7 +120,7 @@ void CurveView::Draw(Detail detail) const {
                           GetChannelColor(channel, plot.showsLevels));
             }
         }
-        if ((gChannelSelection & kAllColors) == kAllColors)
+        if ((gChannelSelection & kAllColorTones) == kAllColorTones)
             drawCurve(gMasterToneRecord, kMasterTone, 0);
     } else {
         drawCurve(frame.toneBlocks[kMasterTone], kMasterTone, 0);

@@ -33,7 +33,10 @@ class GradationDialog : public ToneTool {
         : ToneTool(owner, kDialog, DialogPlace::kGradation), m_onlyMidtones(onlyMidtones) {}
 
  private:
-    static constexpr int kPoints = 7;
+    // Of the curve, from 0 to 100 %.
+    static constexpr int kPointFields[] = {kPoint0,  kPoint12, kPoint25, kPoint50,
+                                           kPoint75, kPoint87, kPoint100};
+    static constexpr int kPoints = std::size(kPointFields);
 
     // --- Values -----------------------------------------------------------------------------
 
@@ -41,15 +44,17 @@ class GradationDialog : public ToneTool {
         AverageChannelTones(CurrentFrame());
         m_view = CurveView(m_window, kCurves);
         m_offersResetAll = true;
-        SetChannelItems({.scheme = 1076, .master = 1077, .colors = {1078, 1079, 1080}});
+        SetChannelItems({.scheme = kColorModel,
+                         .master = kAllChannels,
+                         .colors = {kRedChannel, kGreenChannel, kBlueChannel}});
         AttachPresets();
         std::vector<NumberField> fields;
         for (int i = 0; i < kPoints; ++i) fields.push_back(PointField(i));
-        fields.push_back(ValueField(1036, 1200, 50, &Block::contrast));
-        fields.push_back(ValueField(1037, 1049, 100, &Block::brightness));
-        fields.push_back(ValueField(1038, 1050, 50, &Block::highlightContrast));
-        fields.push_back(ValueField(1039, 1051, kMostMiddle, &Block::middle));
-        fields.push_back(ValueField(1040, 1052, 50, &Block::shadowContrast));
+        fields.push_back(ValueField(kContrast, kContrastSlider, 50, &Block::contrast));
+        fields.push_back(ValueField(kBrightness, kBrightnessSlider, 100, &Block::brightness));
+        fields.push_back(ValueField(kHighlights, kHighlightsSlider, 50, &Block::highlightContrast));
+        fields.push_back(ValueField(kMidtones, kMidtonesSlider, kMostMiddle, &Block::middle));
+        fields.push_back(ValueField(kShadows, kShadowsSlider, 50, &Block::shadowContrast));
         SetFields(std::move(fields));
         EnableFields();
     }
@@ -58,27 +63,21 @@ class GradationDialog : public ToneTool {
     static int PointOfField(int field) { return ShowsRgbChannels() ? field : kPoints - 1 - field; }
 
     static NumberField PointField(int field) {
-        return {.edit = kFirstPoint + field,
-                .largest = 255,
-                .value =
-                    [field] {
-                        const int level = ShownTonePoints()[PointOfField(field)].value;
-                        return ShowsRgbChannels() ? level : LevelToInk(level);
-                    },
-                .setValue =
-                    [field](double value) {
-                        const auto level = static_cast<int>(
-                            ShowsRgbChannels() ? value : (100 - value) * 2.55 + 0.5);
-                        const int point = PointOfField(field);
-                        EditMaster([&](Block& master) {
-                            master.outputs[point] = static_cast<uint16_t>(
-                                InverseTonePoint(point, level, master.inputs[point], master).value);
-                        });
-                    },
-                .limits =
-                    [] {
-                        return NumberRange{0, ShowsRgbChannels() ? 255.0 : 100.0};
-                    }};
+        return {
+            .edit = kPointFields[field],
+            .largest = 255,
+            .value = [field] { return LevelOrInk(ShownTonePoints()[PointOfField(field)].value); },
+            .setValue =
+                [field](double value) {
+                    const auto level =
+                        static_cast<int>(ShowsRgbChannels() ? value : (100 - value) * 2.55 + 0.5);
+                    const int point = PointOfField(field);
+                    EditMaster([&](Block& master) {
+                        master.outputs[point] = static_cast<uint16_t>(
+                            InverseTonePoint(point, level, master.inputs[point], master).value);
+                    });
+                },
+            .limits = ShownLevelRange};
     }
 
     static NumberField ValueField(int edit, int slider, int most, int16_t Block::*value) {
@@ -103,12 +102,15 @@ class GradationDialog : public ToneTool {
     void EnableFields() {
         const bool isLineArt = IsLineArt();
         const bool hasCurves = !isLineArt && !m_onlyMidtones;
-        for (int i = 0; i < kPoints; ++i) EnableItem(m_window, kFirstPoint + i, hasCurves);
-        for (const int item : {1036, 1200, 1038, 1050, 1040, 1052})
+        for (const int field : kPointFields) EnableItem(m_window, field, hasCurves);
+        for (const int item : {kContrast, kContrastSlider, kHighlights, kHighlightsSlider, kShadows,
+                               kShadowsSlider}) {
             EnableItem(m_window, item, hasCurves);
-        for (const int item : {1037, 1049})
+        }
+        for (const int item : {kBrightness, kBrightnessSlider})
             EnableItem(m_window, item, isLineArt || !m_onlyMidtones);
-        for (const int item : {1039, 1051, kPresets}) EnableItem(m_window, item, !isLineArt);
+        for (const int item : {kMidtones, kMidtonesSlider, kPresets})
+            EnableItem(m_window, item, !isLineArt);
     }
 
     void ShowValues() override {
@@ -135,7 +137,7 @@ class GradationDialog : public ToneTool {
     }
 
     void ResetAllValues() override {
-        if (CurrentFrame().imageKind == kColorImageKind) SelectChannels(14);
+        if (CurrentFrame().imageKind == kColorImageKind) SelectChannels(kAllColorTones);
         ResetValues();
     }
 
@@ -158,15 +160,17 @@ class GradationDialog : public ToneTool {
     // --- Presets ----------------------------------------------------------------------------
 
     void AttachPresets() {
+        constexpr int kProposedName = 704, kNameQuestion = 723, kDelete = 414, kSave = 404,
+                      kImportCurve = 402, kImportPresets = 403;  // texts
         PresetSource source{.type = kGradationPresetType,
                             .size = sizeof(GradationPreset),
-                            .proposedName = 704,
-                            .nameQuestion = 723};
+                            .proposedName = kProposedName,
+                            .nameQuestion = kNameQuestion};
         source.isCurrent = [](std::span<const uint8_t> record) {
             const auto preset = ReadGradationPreset(record);
             const FrameSettings& frame = CurrentFrame();
             const uint8_t channels =
-                frame.imageKind == kColorImageKind ? gChannelSelection & 14 : 1;
+                frame.imageKind == kColorImageKind ? gChannelSelection & kAllColorTones : 1;
             return preset && HasGradation(frame, *preset, channels);
         };
         source.apply = [this](std::span<const uint8_t> record) {
@@ -181,14 +185,16 @@ class GradationDialog : public ToneTool {
             const std::span<const uint8_t> curves = RecordBytes(CurrentFrame().toneBlocks);
             return std::vector<uint8_t>(curves.begin(), curves.end());
         };
-        const auto importPresets = [this] {
-            const ResourceFile store = ChoosePresetStore(m_window);
-            constexpr int kNotSaved = 60370;
-            if (!ImportGradationPresets(store, gPreferenceFile, CurrentFrame().toneBlocks))
-                ShowError(kNotSaved, static_cast<uintptr_t>(m_window.Param()));
-        };
-        m_presets.Attach(m_window, kPresets, std::move(source), {.remove = 414, .save = 404},
-                         {{402, [this] { ImportCurveFile(); }}, {403, importPresets}});
+        m_presets.Attach(m_window, kPresets, std::move(source), {.remove = kDelete, .save = kSave},
+                         {{kImportCurve, [this] { ImportCurveFile(); }},
+                          {kImportPresets, [this] { ImportPresets(); }}});
+    }
+
+    void ImportPresets() {
+        constexpr int kNotSaved = 60370;
+        const ResourceFile store = ChoosePresetStore(m_window);
+        if (!ImportGradationPresets(store, gPreferenceFile, CurrentFrame().toneBlocks))
+            ShowError(kNotSaved, static_cast<uintptr_t>(m_window.Param()));
     }
 
     void ImportCurveFile() {

@@ -1,10 +1,13 @@
 #include "windows/tone/histogram_dialog.h"
 
+#include <algorithm>
 #include <array>
+#include <functional>
 #include <optional>
 #include <utility>
 
 #include "dialogs/histogram.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"
@@ -36,7 +39,8 @@ constexpr COLORREF kDark = RGB(40, 40, 40), kMedium = RGB(128, 128, 128),
 
 // Help is written for inks, with which the two fields of a pair are turned.
 int FindHelpVariant(int control) {
-    constexpr std::pair<int, int> kPairs[] = {{1118, 1119}, {1120, 1121}};
+    constexpr std::pair<int, int> kPairs[] = {{kLeftInput, kRightInput},
+                                              {kLeftOutput, kRightOutput}};
     for (const auto& [left, right] : kPairs) {
         if (ShowsRgbChannels() && control == left) return right;
         if (ShowsRgbChannels() && control == right) return left;
@@ -49,7 +53,6 @@ class HistogramDialog : public ToneTool {
     explicit HistogramDialog(HWND owner) : ToneTool(owner, kDialog, DialogPlace::kHistogram) {}
 
  private:
-    static constexpr int kColorControls[] = {kModeButton, 1538, kCastSlider, kCastField, 1539};
     static constexpr unsigned kCouplingDelay = 2000, kAltInterval = 250;  // ms
 
     // --- Values -----------------------------------------------------------------------------
@@ -57,7 +60,9 @@ class HistogramDialog : public ToneTool {
     void InitTool() override {
         SetHelpVariant(kDialog, FindHelpVariant);
         AverageChannelTones(CurrentFrame());
-        SetChannelItems({.scheme = 1076, .master = 1077, .colors = {1078, 1079, 1080}});
+        SetChannelItems({.scheme = kColorModel,
+                         .master = kAllChannels,
+                         .colors = {kRedChannel, kGreenChannel, kBlueChannel}});
         m_input = MarkStrip(m_window, kInputStrip, kHistogram, MarkStrip::Side::kBelowPicture);
         m_output = MarkStrip(m_window, kOutputStrip, kWedge, MarkStrip::Side::kAbovePicture);
         m_compression =
@@ -66,21 +71,34 @@ class HistogramDialog : public ToneTool {
         if (isColor) {
             m_cast.emplace(MeasureChannelLevels(CurrentFrame()));
         } else {
-            LayoutTable places = CollectControls();
-            for (const int item : kColorControls) places.MarkHidden(item);
-            places.PullUp(kCastField);
-            FitToPlaces(places);
+            HideColorControls();
         }
         for (const MarkStrip& strip : {m_input, m_output, m_compression}) strip.Align();
         MeasureHistogram();
+        NameFields();
+        EnableItem(m_window, kMidtoneMode, CurrentFrame().bitsPerChannel != 1);
+        SetTimer(m_window, kChannelKeyTimer, kAltInterval);
+    }
+
+    void HideColorControls() {
+        LayoutTable places = CollectControls();
+        for (const int item :
+             {kHistogramMode, kCastLabel, kCastRemovalSlider, kCastRemoval, kCastUnit}) {
+            places.MarkHidden(item);
+        }
+        places.PullUp(kCastRemoval);
+        FitToPlaces(places);
+    }
+
+    void NameFields() {
         SetFields({
-            LevelField(1118, kInputShadow, kInputHighlight),
-            LevelField(1119, kInputHighlight, kInputShadow),
-            LevelField(1120, kOutputShadow, kOutputHighlight),
-            LevelField(1121, kOutputHighlight, kOutputShadow),
-            LevelField(1122, kCompressionShadow, kCompressionHighlight),
-            LevelField(1048, kCompressionHighlight, kCompressionShadow),
-            {.edit = 1127,
+            LevelField(kLeftInput, kInputShadow, kInputHighlight),
+            LevelField(kRightInput, kInputHighlight, kInputShadow),
+            LevelField(kLeftOutput, kOutputShadow, kOutputHighlight),
+            LevelField(kRightOutput, kOutputHighlight, kOutputShadow),
+            LevelField(kLeftCompression, kCompressionShadow, kCompressionHighlight),
+            LevelField(kRightCompression, kCompressionHighlight, kCompressionShadow),
+            {.edit = kMidtones,
              .smallest = -kMostMiddle,
              .largest = kMostMiddle,
              .value = [] { return gMasterToneRecord.middle; },
@@ -91,15 +109,13 @@ class HistogramDialog : public ToneTool {
                          RecomputeTonePoints();
                      });
                  }},
-            {.edit = kCastField,
-             .slider = kCastSlider,
+            {.edit = kCastRemoval,
+             .slider = kCastRemovalSlider,
              .value = [] { return CurrentFrame().colorCastRemoval; },
              .setValue = [this](double value) { SetCastRemoval(static_cast<int>(value)); },
              .sliderStep = 2,
              .hasNumber = [this] { return IsCastFollowed(); }},
         });
-        EnableItem(m_window, kMidtoneMode, CurrentFrame().bitsPerChannel != 1);
-        SetTimer(m_window, kChannelKeyTimer, kAltInterval);
     }
 
     // With inks the axis is turned, and so are the two fields of a pair.
@@ -107,11 +123,7 @@ class HistogramDialog : public ToneTool {
         const auto shown = [=] { return ShowsRgbChannels() ? level : inkLevel; };
         return {.edit = edit,
                 .largest = 255,
-                .value =
-                    [=] {
-                        const int value = gMasterToneRecord.*shown();
-                        return ShowsRgbChannels() ? value : LevelToInk(value);
-                    },
+                .value = [=] { return LevelOrInk(gMasterToneRecord.*shown()); },
                 .setValue =
                     [=, this](double value) {
                         const auto typed = static_cast<int>(value);
@@ -191,10 +203,10 @@ class HistogramDialog : public ToneTool {
             return true;
         }
         switch (control) {
-            case kModeButton:
+            case kHistogramMode:
                 SwitchHistogramMode();
                 break;
-            case kScaleButton: {
+            case kHistogramScale: {
                 HistogramView view = GetHistogramView();
                 view.isLogarithmic = !view.isLogarithmic;
                 SetHistogramView(view);
@@ -236,9 +248,9 @@ class HistogramDialog : public ToneTool {
         SetItemTextIfChanged(m_window, kLeftLabel, LoadString(rgb ? kShadow : kHighlight));
         SetItemTextIfChanged(m_window, kRightLabel, LoadString(rgb ? kHighlight : kShadow));
         const HistogramView view = GetHistogramView();
-        SetButtonImageIfChanged(m_window, kModeButton,
+        SetButtonImageIfChanged(m_window, kHistogramMode,
                                 LoadBitmap(kModes[rgb][static_cast<int>(view.mode)]));
-        SetItemTextIfChanged(m_window, kScaleButton, LetterOfMode(view.isLogarithmic));
+        SetItemTextIfChanged(m_window, kHistogramScale, LetterOfMode(view.isLogarithmic));
         SetItemTextIfChanged(m_window, kMidtoneMode,
                              LetterOfMode(gMasterToneRecord.logarithmicMiddle != 0));
         if (m_showsOutput) MeasureHistogram();
@@ -255,7 +267,7 @@ class HistogramDialog : public ToneTool {
         HistogramDrawOptions options;
         options.counts = m_counts ? &*m_counts : nullptr;
         options.isColor = frame.imageKind == kColorImageKind;
-        options.channels = options.isColor ? gChannelSelection & 14 : 1;
+        options.channels = options.isColor ? gChannelSelection & kAllColorTones : 1;
         options.showsLevels = ShowsRgbChannels();
         options.marksLevels = options.marksMiddle = options.shadesOutside = true;
         for (size_t i = 0; i < options.marks.size(); ++i) {
@@ -299,7 +311,7 @@ class HistogramDialog : public ToneTool {
             return true;
         }
         const POINT pressed = GetCursorPos();
-        const std::function<void(int)> drag = FindDrag(pressed);
+        const MarkDrag drag = FindDrag(pressed);
         if (!drag) return false;
         TakeUndoPoint();
         const auto end = FollowDrag(m_window, CursorInWindow(m_window), [&](POINT) {
@@ -312,54 +324,56 @@ class HistogramDialog : public ToneTool {
         return true;
     }
 
-    // What dragging the mark under the mouse by a number of levels does.
-    std::function<void(int)> FindDrag(POINT mouse) const {
+    // Moves a mark by a number of levels from where the drag began.
+    using MarkDrag = std::function<void(int)>;
+
+    // That of the mark under the mouse.
+    MarkDrag FindDrag(POINT mouse) const {
         constexpr ToneLevel kInput[] = {kInputShadow, kInputHighlight};
         constexpr ToneLevel kOutput[] = {kOutputShadow, kOutputHighlight};
         constexpr ToneLevel kCompression[] = {kCompressionShadow, kCompressionHighlight};
-        const FrameSettings frame = CurrentFrame();
-        const Block start = gMasterToneRecord;
-        // Always from where it began, so that values which had to give way come back.
-        const auto dragLevel = [=](ToneLevel level) {
-            return [=](int distance) {
-                CurrentFrame() = frame;
-                WritableMasterToneRecord() = start;
-                EditMaster([&](Block& master) {
-                    DragToneLevel(master, start, level, start.*level + distance);
-                });
-            };
-        };
+        constexpr int kMiddle = 2;  // of the input marks
         const int input = m_input.HitTestMark(InputMarks(), mouse);
-        if (input == 0 || input == 1) return dragLevel(kInput[input]);
-        if (input == 2) {
-            return [=](int distance) {
-                CurrentFrame() = frame;
-                WritableMasterToneRecord() = start;
-                EditMaster([&](Block& master) {
-                    DragChannelMark(master, start, ChannelMark::kMiddle, distance);
-                });
-            };
-        }
+        if (input == kMiddle) return MiddleDrag();
+        if (input >= 0) return LevelDrag(kInput[input]);
         const int output = m_output.HitTestMark(PairMarks(kOutputShadow, kOutputHighlight), mouse);
-        if (output >= 0) return dragLevel(kOutput[output]);
+        if (output >= 0) return LevelDrag(kOutput[output]);
         const int compression =
             m_compression.HitTestMark(PairMarks(kCompressionShadow, kCompressionHighlight), mouse);
-        if (compression >= 0) return dragLevel(kCompression[compression]);
-
-        POINT place = mouse;
-        ScreenToClient(GetDlgItem(m_window, kHistogram), &place);
-        for (const HistogramMark& mark : m_bandMarks) {
-            if (place.x < mark.place.left || place.x >= mark.place.right ||
-                place.y < mark.place.top || place.y >= mark.place.bottom) {
-                continue;
-            }
-            const auto channel = static_cast<size_t>(mark.channel);
-            return [channel, kind = mark.mark, old = frame.toneBlocks[channel]](int distance) {
+        if (compression >= 0) return LevelDrag(kCompression[compression]);
+        return FindChannelDrag(mouse);
+    }
+    static MarkDrag LevelDrag(ToneLevel level) {
+        return MasterDrag([level](Block& master, const Block& start, int distance) {
+            DragToneLevel(master, start, level, start.*level + distance);
+        });
+    }
+    static MarkDrag MiddleDrag() {
+        return MasterDrag([](Block& master, const Block& start, int distance) {
+            DragChannelMark(master, start, ChannelMark::kMiddle, distance);
+        });
+    }
+    // Always from where it began, so that values which had to give way come back.
+    static MarkDrag MasterDrag(std::function<void(Block&, const Block& start, int)> move) {
+        return [=, frame = CurrentFrame(), start = gMasterToneRecord](int distance) {
+            CurrentFrame() = frame;
+            WritableMasterToneRecord() = start;
+            EditMaster([&](Block& master) { move(master, start, distance); });
+        };
+    }
+    // Of one channel alone, in its band of the histogram.
+    MarkDrag FindChannelDrag(POINT mouse) const {
+        ScreenToClient(GetDlgItem(m_window, kHistogram), &mouse);
+        const auto mark = std::ranges::find_if(m_bandMarks, [&](const HistogramMark& candidate) {
+            return IsPointInRect(mouse, candidate.place);
+        });
+        if (mark == m_bandMarks.end()) return {};
+        const auto channel = static_cast<size_t>(mark->channel);
+        return
+            [channel, kind = mark->mark, old = CurrentFrame().toneBlocks[channel]](int distance) {
                 DragChannelMark(CurrentFrame().toneBlocks[channel], old, kind, distance);
                 AverageChannelTones(CurrentFrame());
             };
-        }
-        return {};
     }
 
     // The marker stands at the top for the largest factor, which has the lowest bars.

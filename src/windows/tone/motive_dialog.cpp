@@ -37,18 +37,22 @@ class MotiveDialog : public ToolDialog {
         int16_t MotivePreset::*value;
         uint8_t MotivePreset::*isUsed;
     };
-    static constexpr Value kValues[] = {
-        {1423, 1418, 1432, 1, &MotivePreset::contrast, &MotivePreset::useContrast},
-        {1424, 1419, 1433, 2, &MotivePreset::brightness, &MotivePreset::useBrightness},
-        {1425, 1420, 1434, 1, &MotivePreset::highlights, &MotivePreset::useHighlights},
-        {1427, 1421, 1435, 1, &MotivePreset::shadows, &MotivePreset::useShadows}};
+    static constexpr Value kValues[] = {{kUseContrast, kContrastSlider, kContrast, 1,
+                                         &MotivePreset::contrast, &MotivePreset::useContrast},
+                                        {kUseBrightness, kBrightnessSlider, kBrightness, 2,
+                                         &MotivePreset::brightness, &MotivePreset::useBrightness},
+                                        {kUseHighlights, kHighlightsSlider, kHighlights, 1,
+                                         &MotivePreset::highlights, &MotivePreset::useHighlights},
+                                        {kUseShadows, kShadowsSlider, kShadows, 1,
+                                         &MotivePreset::shadows, &MotivePreset::useShadows}};
     struct Flag {
         int check;
         uint8_t MotivePreset::*flag;
     };
-    static constexpr Flag kFlags[] = {{1426, &MotivePreset::preserveCast},
-                                      {1430, &MotivePreset::preserveHighlightCast},
-                                      {1431, &MotivePreset::preserveShadowCast}};
+    static constexpr Flag kFlags[] = {
+        {kPreserveCast, &MotivePreset::preserveCast},
+        {kPreserveHighlightCast, &MotivePreset::preserveHighlightCast},
+        {kPreserveShadowCast, &MotivePreset::preserveShadowCast}};
     static constexpr int kMostSteps = 50;
 
     void InitTool() override {

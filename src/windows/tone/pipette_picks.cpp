@@ -22,7 +22,7 @@
 namespace qm {
 namespace {
 
-constexpr int kDarkHighlight = 102;  // the questions
+constexpr int kDarkHighlight = 102;  // texts
 constexpr int kBrightShadow = 103;
 constexpr int kColorConflict = 145;
 constexpr int kBrightShadowFrom = 103;  // mean level

@@ -67,11 +67,12 @@ class PipettePage : public DialogPanelBase {
         int reference;  // an arrow while no tool is open
         int after;
     };
-    static constexpr std::array<Row, 5> kRows{{{1440, 1444, 1448, 1452},
-                                               {1441, 1445, 1449, 1453},
-                                               {1442, 1446, 1450, 1454},
-                                               {1443, 1447, 1451, 1455},
-                                               {1463, 1469, 1470, 1471}}};
+    static constexpr std::array<Row, 5> kRows{
+        {{kLabel1, kBefore1, kReference1, kAfter1},
+         {kLabel2, kBefore2, kReference2, kAfter2},
+         {kLabel3, kBefore3, kReference3, kAfter3},
+         {kLabel4, kBefore4, kReference4, kAfter4},
+         {kTotalLabel, kTotalBefore, kTotalReference, kTotalAfter}}};
     static constexpr size_t kTotal = 4;  // the row for the sum of the inks
     static constexpr int kFirstModelCommand = 10400;
 
@@ -105,38 +106,43 @@ class PipettePage : public DialogPanelBase {
     void ShowReadings(const MeasuredColor& color) {
         const ColorModel model = ModelOf(m_pipette);
         const bool isGrey = CurrentFrame().imageKind != kColorImageKind;
-        const auto show = [&](const ByteColor& shown, int Row::*column) {
-            const ColorReading reading = ReadColor(shown, model, gGeneralSettings);
-            for (size_t i = 0; i < static_cast<size_t>(CountValueLines()); ++i) {
-                const int value = i == kTotal ? reading.total : reading.values[i];
-                SetItemTextIfChanged(m_window, kRows[i].*column, std::to_string(value));
-            }
-            return reading;
-        };
         const ByteColor before = GetMeasuredColor(color.before, model, isGrey);
         const ByteColor reference = GetMeasuredColor(PipetteReference(m_pipette), model, isGrey);
         const ByteColor after = GetMeasuredColor(color.after, model, isGrey);
-        show(before, &Row::before);
-        const ColorReading result = show(after, &Row::after);
+        ShowColumn(&Row::before, before);
+        const ColorReading result = ShowColumn(&Row::after, after);
         if (gToolDialogOpen) {
-            show(reference, &Row::reference);
+            ShowColumn(&Row::reference, reference);
+            DrawSwatch({before, reference, after}, result);
         } else {
             for (const Row& row : kRows) SetItemTextIfChanged(m_window, row.reference, "\u2192");
+            DrawSwatch({before, after}, result);
         }
-
+        ShowItemUnlessOffscreen(m_window, kGamutWarning, result.isOutOfGamut);
+    }
+    ColorReading ShowColumn(int Row::*column, const ByteColor& color) const {
+        const ColorReading reading = ReadColor(color, ModelOf(m_pipette), gGeneralSettings);
+        for (size_t i = 0; i < static_cast<size_t>(CountValueLines()); ++i) {
+            const int value = i == kTotal ? reading.total : reading.values[i];
+            SetItemTextIfChanged(m_window, kRows[i].*column, std::to_string(value));
+        }
+        return reading;
+    }
+    // The colours side by side. Where the last one can't be printed, its upper half shows what
+    // comes instead.
+    void DrawSwatch(std::initializer_list<ByteColor> colors, const ColorReading& result) const {
         RECT swatch;
         if (!GetItemClientRect(m_window, kSwatch, &swatch)) return;
-        const int parts = gToolDialogOpen ? 3 : 2, width = swatch.right;
-        const auto part = [&](int index) {
-            return RECT{width * index / parts, 0, width * (index + 1) / parts, swatch.bottom};
-        };
-        DrawColorSwatch(m_window, kSwatch, part(0), ToColor(before));
-        if (gToolDialogOpen) DrawColorSwatch(m_window, kSwatch, part(1), ToColor(reference));
-        RECT last = part(parts - 1);
-        DrawColorSwatch(m_window, kSwatch, last, ToColor(after));
-        last.bottom /= 2;
-        if (result.isOutOfGamut) DrawColorSwatch(m_window, kSwatch, last, ToColor(result.printed));
-        ShowItemUnlessOffscreen(m_window, kGamutWarning, result.isOutOfGamut);
+        const int width = swatch.right, parts = static_cast<int>(colors.size());
+        RECT part = swatch;
+        int index = 0;
+        for (const ByteColor& color : colors) {
+            part.left = width * index / parts;
+            part.right = width * ++index / parts;
+            DrawColorSwatch(m_window, kSwatch, part, ToColor(color));
+        }
+        part.bottom /= 2;
+        if (result.isOutOfGamut) DrawColorSwatch(m_window, kSwatch, part, ToColor(result.printed));
     }
 
     void ChooseModel(ColorModel model) {
@@ -158,7 +164,7 @@ class PipettePage : public DialogPanelBase {
 
     bool OnMouse(const MouseInput& mouse) override {
         if (!mouse.isRightButton || mouse.kind != MouseInput::Release) return false;
-        constexpr int kFirstName = 3017;
+        constexpr int kFirstName = 3017;  // text
         const HMENU menu = CreatePopupMenu();
         for (int i = 0; i < kColorModels; ++i) {
             const bool isChosen = i == static_cast<int>(ModelOf(m_pipette));

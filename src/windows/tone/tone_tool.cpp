@@ -4,11 +4,22 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
+#include "engine/tone/tone_range.h"
+#include "platform/base/string_table.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
 
 const char* LetterOfMode(bool isLogarithmic) { return isLogarithmic ? "L" : "N"; }
+
+std::string ShortNameOf(ToneBlockIndex channel) {
+    constexpr int kLevels[] = {3016, 3000, 3001, 3002}, kInks[] = {3016, 3003, 3004, 3005};
+    return LoadString(ShowsRgbChannels() ? kLevels[channel] : kInks[channel]);
+}
+
+int LevelOrInk(int level) { return ShowsRgbChannels() ? level : LevelToInk(level); }
+
+NumberRange ShownLevelRange() { return {0, ShowsRgbChannels() ? 255.0 : 100.0}; }
 
 void ToneTool::RestoreForCancel() {
     ToolDialog::RestoreForCancel();

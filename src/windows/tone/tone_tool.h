@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "engine/frames/tone_channel_block.h"
 #include "windows/kit/controls/channel_buttons.h"
@@ -48,5 +49,11 @@ class ToneTool : public ToolDialog {
 
 // "N" or "L", for buttons that switch between normal and logarithmic.
 const char* LetterOfMode(bool isLogarithmic);
+// "R", "G", "B" or, with inks, "C", "M", "Y"; the master is "Gr".
+std::string ShortNameOf(ToneBlockIndex channel);
+// A level as it is shown: as it is or, with inks, in percent.
+int LevelOrInk(int level);
+// What can be typed for it.
+NumberRange ShownLevelRange();
 
 }  // namespace qm

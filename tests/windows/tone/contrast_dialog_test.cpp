@@ -2,13 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/contrast.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
+using namespace dialogs::contrast;
 namespace {
 
-constexpr int kSwitch = 1647, kStrength = 1212, kStrengthSlider = 1649;
 constexpr POINT kShadow{20, 60}, kHighlight{230, 60};
 
 // Rises from black to white.

@@ -4,6 +4,14 @@
 #include <algorithm>
 #include <functional>
 
+#include "dialogs/color_balance.h"
+#include "dialogs/expert.h"
+#include "dialogs/gradation.h"
+#include "dialogs/histogram.h"
+#include "dialogs/midkep.h"
+#include "dialogs/name.h"
+#include "dialogs/pipette.h"
+#include "dialogs/pipettes.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
@@ -22,6 +30,7 @@
 #include "windows/tone/expert_dialog.h"
 #include "windows/tone/gradation_dialog.h"
 #include "windows/tone/histogram_dialog.h"
+#include "windows/tone/midkep_dialog.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
@@ -38,7 +47,7 @@ test::TestPicture MakeRamp() {
 
 class ToneDialogs : public testing::Test {
  protected:
-    ToneDialogs() : m_preview(MakeRamp()) { SelectChannels(14); }
+    ToneDialogs() : m_preview(MakeRamp()) { SelectChannels(kAllColorTones); }
 
     using Run = void (*)(HWND);
     // `act` works in the dialog and closes it.
@@ -68,35 +77,39 @@ TEST_F(ToneDialogs, OpeningAndOkChangeNothing) {
 
 TEST_F(ToneDialogs, CancelAndUndoBringEverythingBack) {
     struct Change {
+        const char* name;
         Run run;
         int field;
         const char* text;
     };
-    constexpr Change kChanges[] = {{Gradation, 1036, "30"},
-                                   {Gradation, 1044, "160"},
-                                   {RunHistogramDialog, 1118, "40"},
-                                   {RunHistogramDialog, 1127, "12"},
-                                   {RunExpertDialog, 1051, "80"}};
-    for (const auto& [run, field, text] : kChanges) {
+    constexpr Change kChanges[] = {
+        {"contrast", Gradation, dialogs::gradation::kContrast, "30"},
+        {"curve point", Gradation, dialogs::gradation::kPoint50, "160"},
+        {"shadow", RunHistogramDialog, dialogs::histogram::kLeftInput, "40"},
+        {"midtones", RunHistogramDialog, dialogs::histogram::kMidtones, "12"},
+        {"curve point of green", RunExpertDialog, dialogs::expert::kGreenPoint25, "80"}};
+    for (const auto& [name, run, field, text] : kChanges) {
+        SCOPED_TRACE(name);
         const FrameSettings before = CurrentFrame();
         In(run, [&](HWND dialog) {
             Enter(dialog, field, text);
             const FrameSettings changed = CurrentFrame();
-            EXPECT_NE(changed, before) << field;
+            EXPECT_NE(changed, before);
             for (int i = 0; i < 2; ++i) {
                 SendMessage(dialog, WM_COMMAND, kUndoCommand);
-                EXPECT_EQ(CurrentFrame(), i == 0 ? before : changed) << field;
+                EXPECT_EQ(CurrentFrame(), i == 0 ? before : changed);
             }
             Press(dialog, IDCANCEL);
         });
-        EXPECT_EQ(CurrentFrame(), before) << field;
+        EXPECT_EQ(CurrentFrame(), before);
     }
 }
 
 TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
+    using namespace dialogs::histogram;
     In(RunHistogramDialog, [&](HWND dialog) {
-        Enter(dialog, 1118, "20");
-        Enter(dialog, 1119, "220");
+        Enter(dialog, kLeftInput, "20");
+        Enter(dialog, kRightInput, "220");
         Press(dialog, IDOK);
     });
     for (const int level : {10, 20, 70, 120, 170, 220, 240}) {
@@ -107,11 +120,12 @@ TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
 
 // The two fields stand the other way round with inks.
 TEST_F(ToneDialogs, HelpBelongsToTheFieldThatIsShown) {
+    using namespace dialogs::histogram;
     constexpr int kHighlightHelp = 29009, kShadowHelp = 29010;
     for (const bool hasInks : {false, true}) {
         WritableGeneralSettings().generalColourModelRGB = !hasInks;
         In(RunHistogramDialog, [&](HWND dialog) {
-            EXPECT_EQ(GetTooltipText(232, dialog, 1118).text,
+            EXPECT_EQ(GetTooltipText(kDialog, dialog, kLeftInput).text,
                       LoadString(hasInks ? kHighlightHelp : kShadowHelp));
             Press(dialog, IDCANCEL);
         });
@@ -119,11 +133,12 @@ TEST_F(ToneDialogs, HelpBelongsToTheFieldThatIsShown) {
 }
 
 TEST_F(ToneDialogs, TypingPushesNoOtherChannel) {
+    using namespace dialogs::histogram;
     constexpr int16_t kHighlights[] = {240, 250, 230};
     for (size_t i = 0; i < 3; ++i) CurrentFrame().toneBlocks[i + 1].highlightPoint = kHighlights[i];
     In(RunHistogramDialog, [&](HWND dialog) {
-        EXPECT_EQ(GetItemText(dialog, 1119), "240");
-        Enter(dialog, 1119, "241");
+        EXPECT_EQ(GetItemText(dialog, kRightInput), "240");
+        Enter(dialog, kRightInput, "241");
         Press(dialog, IDOK);
     });
     for (size_t i = 0; i < 3; ++i)
@@ -131,12 +146,13 @@ TEST_F(ToneDialogs, TypingPushesNoOtherChannel) {
 }
 
 TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
+    using namespace dialogs::histogram;
     CurrentFrame().toneBlocks[kRedTone].outputs[3] = 150;
     CurrentFrame().toneBlocks[kRedTone].shadowPoint = 30;
     CurrentFrame().toneBlocks[kBlueTone].shadowPoint = 20;
-    SelectChannels(2);  // red
+    SelectChannels(1 << kRedTone);
     In(RunHistogramDialog, [](HWND dialog) {
-        Press(dialog, 3);
+        Press(dialog, kReset);
         Press(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].shadowPoint, 0);
@@ -145,13 +161,14 @@ TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
 }
 
 TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
+    using namespace dialogs::histogram;
     CurrentFrame().toneBlocks[kRedTone].minimumOutput = 20;
-    SelectChannels(2);
+    SelectChannels(1 << kRedTone);
     In(RunHistogramDialog, [](HWND dialog) {
-        Enter(dialog, 1122, "40");
+        Enter(dialog, kLeftCompression, "40");
         EXPECT_EQ(gMasterToneRecord.minimumOutput, 20);
         test::FireTimer(dialog, kCouplingTimer);
-        EXPECT_EQ(GetItemText(dialog, 1120), "40");
+        EXPECT_EQ(GetItemText(dialog, kLeftOutput), "40");
         Press(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].minimumOutput, 40);
@@ -159,7 +176,7 @@ TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
 
 // By an eighth of the height.
 void DragMiddlePointUp(HWND dialog, const std::vector<int>& heldKeys) {
-    const HWND curves = GetDlgItem(dialog, 1107);
+    const HWND curves = GetDlgItem(dialog, dialogs::gradation::kCurves);
     RECT area;
     GetClientRect(curves, &area);
     POINT middle{area.right / 2, area.bottom / 2};
@@ -200,16 +217,16 @@ TEST_F(ToneDialogs, ACurvePointIsDragged) {
 // Brightness lifts what a point takes down, so the point itself lies below black. The same happens
 // to one channel when all are moved together.
 TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
-    constexpr int kBrightness = 1037, kSecondPoint = 1042, kThirdPoint = 1043;
+    using namespace dialogs::gradation;
     CurrentFrame().toneBlocks[kRedTone].outputs[2] = 10;
     const auto expectPoints = [](HWND dialog) {
-        EXPECT_EQ(GetItemText(dialog, kSecondPoint), "10");
-        EXPECT_EQ(GetItemText(dialog, kThirdPoint), "20");
+        EXPECT_EQ(GetItemText(dialog, kPoint12), "10");
+        EXPECT_EQ(GetItemText(dialog, kPoint25), "20");
     };
     In(Gradation, [&](HWND dialog) {
         Enter(dialog, kBrightness, "50");
-        Enter(dialog, kSecondPoint, "10");
-        Enter(dialog, kThirdPoint, "20");
+        Enter(dialog, kPoint12, "10");
+        Enter(dialog, kPoint25, "20");
         expectPoints(dialog);
         Press(dialog, IDOK);
     });
@@ -224,7 +241,7 @@ TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
 }
 
 TEST_F(ToneDialogs, CurvesAreSavedAndFoundAgain) {
-    constexpr int kPresets = 1030, kContrast = 1036;
+    using namespace dialogs::gradation;
     const auto choose = [](HWND dialog, int entry) {
         ComboSelect(dialog, kPresets, entry);
         SendMessage(dialog, WM_COMMAND, kPresets | CBN_SELCHANGE << 16,
@@ -234,7 +251,7 @@ TEST_F(ToneDialogs, CurvesAreSavedAndFoundAgain) {
         Enter(dialog, kContrast, "25");
         const int count = ComboGetCount(dialog, kPresets);
         test::WhenModal([](HWND prompt) {
-            SetItemText(prompt, 1108, "Strong");
+            SetItemText(prompt, dialogs::name::kName, "Strong");
             Press(prompt, IDOK);
         });
         choose(dialog, count);
@@ -251,7 +268,7 @@ TEST_F(ToneDialogs, CurvesAreSavedAndFoundAgain) {
 }
 
 TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
-    constexpr int kRedSlider = 1169;
+    using namespace dialogs::color_balance;
     const auto slide = [](HWND dialog, int position) {
         SetTrackbarPos(dialog, kRedSlider, position);
         for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK})
@@ -267,7 +284,7 @@ TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
     EXPECT_EQ(tones[kRedTone].outputs[3], 158);
     In(RunGlobalColorDialog, [&](HWND dialog) {
         EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 80);
-        Press(dialog, 3);
+        Press(dialog, kReset);
         EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone], ToneChannelBlock{});
         Press(dialog, IDCANCEL);
     });
@@ -275,8 +292,7 @@ TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
 }
 
 TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
-    constexpr int kRedSlider = 1169, kQuarterTones = 1077, kHalfTones = 1078,
-                  kThreeQuarterTones = 1079, kAllRanges = 1087;
+    using namespace dialogs::color_balance;
     constexpr size_t kQuarterPoint = 4, kHalfPoint = 3, kThreeQuarterPoint = 2;
     const auto outputs = [](size_t point) {
         return CurrentFrame().toneBlocks[kRedTone].outputs[point];
@@ -284,7 +300,7 @@ TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
     for (const bool addsAll : {true, false}) {
         SCOPED_TRACE(addsAll);
         In(RunGlobalColorDialog, [&](HWND dialog) {
-            Press(dialog, kHalfTones);
+            Press(dialog, kHalfTonesButton);
             SetTrackbarPos(dialog, kRedSlider, 80);
             for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK})
                 SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(code),
@@ -292,7 +308,7 @@ TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
             ASSERT_EQ(outputs(kHalfPoint), 158);
             ASSERT_EQ(outputs(kQuarterPoint), 192);
             if (!addsAll) test::KeysDown({VK_SHIFT});
-            Press(dialog, addsAll ? kAllRanges : kQuarterTones);
+            Press(dialog, addsAll ? kAllTonesButton : kQuarterTonesButton);
             test::KeysDown({});
             EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 80);
             EXPECT_EQ(outputs(kHalfPoint), 158);
@@ -300,7 +316,7 @@ TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
             EXPECT_EQ(outputs(kThreeQuarterPoint), addsAll ? 94 : 64);
 
             // A range by itself shows its own balance.
-            Press(dialog, kThreeQuarterTones);
+            Press(dialog, kThreeQuarterTonesButton);
             EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), addsAll ? 80 : 50);
             Press(dialog, IDCANCEL);
         });
@@ -309,9 +325,9 @@ TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
 
 // Values without a place on the picture don't outlast the session.
 TEST_F(ToneDialogs, MidKepTakesOnlyWhatThePictureKeeps) {
-    constexpr int kRedSource = 1102, kRedDestination = 1106;
+    using namespace dialogs::midkep;
     const auto type = [&](HWND dialog) {
-        for (const auto& [field, text] : {std::pair(kRedSource, "200"), {kRedDestination, "120"}})
+        for (const auto& [field, text] : {std::pair(kRedSource1, "200"), {kRedDestination1, "120"}})
             if (IsWindowEnabled(GetDlgItem(dialog, field))) Enter(dialog, field, text);
         Press(dialog, IDOK);
     };
@@ -329,13 +345,14 @@ TEST_F(ToneDialogs, MidKepTakesOnlyWhatThePictureKeeps) {
 }
 
 TEST_F(ToneDialogs, NumbersOfOtherFieldsStayExactWithInks) {
+    using namespace dialogs::expert;
     WritableGeneralSettings().generalColourModelRGB = 0;
     CurrentFrame().toneBlocks[kGreenTone].shadowPoint = 37;
     const ToneChannelBlock green = CurrentFrame().toneBlocks[kGreenTone];
     In(RunExpertDialog, [&](HWND dialog) {
-        EXPECT_EQ(GetItemText(dialog, 1094), "C:");
-        EXPECT_EQ(GetItemText(dialog, 1056), "0") << "the lightest point";
-        Enter(dialog, 1059, "40");
+        EXPECT_EQ(GetItemText(dialog, kRedName), "C:");
+        EXPECT_EQ(GetItemText(dialog, kRedPoint0), "0") << "the lightest point";
+        Enter(dialog, kRedPoint50, "40");
         Press(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kGreenTone], green);
@@ -343,22 +360,24 @@ TEST_F(ToneDialogs, NumbersOfOtherFieldsStayExactWithInks) {
 }
 
 TEST_F(ToneDialogs, AltAndADigitFillARow) {
+    using namespace dialogs::expert;
+    constexpr int kRow[] = {kRedPoint50, kGreenPoint50, kBluePoint50, kGreyPoint50};
     In(RunExpertDialog, [&](HWND dialog) {
-        FocusItemAndSelect(dialog, 1059);
+        FocusItemAndSelect(dialog, kRedPoint50);
         SendMessage(dialog, WM_COMMAND, kFirstDigitCommand + 5);
-        for (const int field : {1059, 1052, 1045, 1038})
-            EXPECT_EQ(GetItemText(dialog, field), "5") << field;
+        for (const int field : kRow) EXPECT_EQ(GetItemText(dialog, field), "5") << field;
         SendMessage(dialog, WM_COMMAND, kUndoCommand);
-        for (const int field : {1059, 1052, 1045, 1038})
+        for (const int field : kRow)
             EXPECT_EQ(GetItemText(dialog, field), "128") << "at once: " << field;
         Press(dialog, IDCANCEL);
     });
 }
 
 TEST_F(ToneDialogs, FixedPipettesHaveAWindow) {
+    using namespace dialogs::pipette;
     const auto window = [] {
         for (const HWND top : TopLevelWindows())
-            if (GetDialogId(top) == 1556) return top;
+            if (GetDialogId(top) == dialogs::pipettes::kDialog) return top;
         return HWND();
     };
     OpenFixedPipetteDialog();
@@ -367,13 +386,13 @@ TEST_F(ToneDialogs, FixedPipettesHaveAWindow) {
     OpenFixedPipetteDialog();
     ASSERT_TRUE(window());
     const HWND page = GetParent(ChildWindows(window())[1]);
-    EXPECT_EQ(GetItemText(page, 1444), "100");
-    EXPECT_EQ(GetItemText(page, 1452), "100");
+    EXPECT_EQ(GetItemText(page, kBefore1), "100");
+    EXPECT_EQ(GetItemText(page, kAfter1), "100");
     In(Gradation, [&](HWND dialog) {
-        Enter(dialog, 1037, "20");  // brightness
-        OpenFixedPipetteDialog();   // brings it up to date
-        EXPECT_EQ(GetItemText(page, 1448), "100") << "as it was when the tool was opened";
-        EXPECT_EQ(GetItemText(page, 1452), "120");
+        Enter(dialog, dialogs::gradation::kBrightness, "20");
+        OpenFixedPipetteDialog();  // brings it up to date
+        EXPECT_EQ(GetItemText(page, kReference1), "100") << "as it was when the tool was opened";
+        EXPECT_EQ(GetItemText(page, kAfter1), "120");
         Press(dialog, IDOK);
     });
     ClearFixedPipettes();

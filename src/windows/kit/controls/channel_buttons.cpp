@@ -18,7 +18,6 @@ namespace {
 constexpr int kRgbScheme = 202, kCmyScheme = 203, kMaster = 206;
 constexpr int kRgbPictures[] = {204, 208, 210};
 constexpr int kCmyPictures[] = {212, 214, 216};
-constexpr uint8_t kAllColors = 14;  // of the channel mask
 
 void ShowButton(HWND window, int item, int picture, bool isPressed) {
     if (item == 0) return;
@@ -41,10 +40,10 @@ COLORREF GetChannelSelectionColor(uint8_t channels, bool rgb) {
     const auto colorOf = [](int channel, bool asRgb) {
         return (asRgb ? kRgbColors : kCmyColors)[channel - 1];
     };
-    const auto colors = static_cast<uint8_t>(channels & kAllColors);
+    const auto colors = static_cast<uint8_t>(channels & kAllColorTones);
     if (std::popcount(colors) == 1) return colorOf(std::countr_zero(colors), rgb);
     // Red and green make yellow, the counterpart of blue.
-    const auto absent = static_cast<uint8_t>(kAllColors ^ colors);
+    const auto absent = static_cast<uint8_t>(kAllColorTones ^ colors);
     return std::popcount(colors) == 2 ? colorOf(std::countr_zero(absent), !rgb) : COLORREF{0};
 }
 
@@ -53,7 +52,7 @@ void HandleChannelButtonClick(int channel) {
     FrameSettings& frame = CurrentFrame();
     if (frame.imageKind != kColorImageKind) return;
     const uint8_t selected = gChannelSelection;
-    if (channel == 0) return SelectChannels(selected | kAllColors);
+    if (channel == 0) return SelectChannels(selected | kAllColorTones);
     const auto clicked = static_cast<uint8_t>(1 << channel);
     if (IsKeyDown(VK_MENU)) {
         if ((selected & clicked) == 0) return;
@@ -69,10 +68,12 @@ void HandleChannelButtonClick(int channel) {
         }
     } else if (IsKeyDown(VK_SHIFT)) {
         // One of them stays.
-        if ((selected & kAllColors) == clicked) return;
-        SelectChannels(selected & clicked ? selected & kAllColors & ~clicked : selected | clicked);
+        if ((selected & kAllColorTones) == clicked) return;
+        SelectChannels(selected & clicked ? selected & kAllColorTones & ~clicked
+                                          : selected | clicked);
     } else {
-        SelectChannels(clicks.IsSecond(channel) ? selected | kAllColors : clicked | (selected & 1));
+        SelectChannels(clicks.IsSecond(channel) ? selected | kAllColorTones
+                                                : clicked | (selected & 1));
     }
 }
 

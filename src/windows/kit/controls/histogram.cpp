@@ -259,8 +259,7 @@ void SetHistogramView(const HistogramView& view) {
 }
 
 void SwitchHistogramMode() {
-    constexpr uint8_t kAllColors = 14;  // of the channel mask
-    if ((gChannelSelection & kAllColors) != kAllColors) {
+    if ((gChannelSelection & kAllColorTones) != kAllColorTones) {
         HandleChannelButtonClick(0);
         AverageChannelTones(CurrentFrame());
     }

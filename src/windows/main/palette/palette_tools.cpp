@@ -28,6 +28,7 @@
 #include "windows/tone/expert_dialog.h"
 #include "windows/tone/gradation_dialog.h"
 #include "windows/tone/histogram_dialog.h"
+#include "windows/tone/midkep_dialog.h"
 
 namespace qm {
 namespace {
