@@ -16,7 +16,6 @@
 
 namespace qm {
 using namespace dialogs::picture_navigator_page;
-namespace {}  // namespace
 
 void NavigatorPage::ShowView() {
     m_view = gFrameSource.preview.VisiblePart();

@@ -20,7 +20,6 @@ class NavigatorPage : public DialogPanelBase {
     void ShowPicture();
     // After the preview shows another part.
     void ShowView();
-    // Mouse messages of the panel; true when the page used one.
 
  private:
     // Where the picture lies on the item: its geometry begins at the corner.

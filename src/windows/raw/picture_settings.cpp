@@ -5,27 +5,22 @@
 #include <memory>
 #include <utility>
 
+#include "dialogs/picture_advanced_page.h"
+#include "dialogs/picture_advanced_plain_page.h"
 #include "dialogs/picture_settings.h"
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
-#include "engine/frames/master_tone_record.h"
 #include "engine/preview/preview.h"
-#include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
-#include "engine/source/raw_development.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
-#include "platform/services.h"
-#include "windows/kit/controls/channel_buttons.h"
-#include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/histogram.h"
-#include "windows/kit/controls/icon_items.h"
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/drawing/drawing.h"
@@ -38,114 +33,11 @@
 #include "windows/kit/presets/preset_box.h"
 #include "windows/raw/navigator_page.h"
 #include "windows/raw/settings_page.h"
+#include "windows/raw/standard_page.h"
 
 namespace qm {
 using namespace dialogs::picture_settings;
 namespace {
-
-constexpr int kHistogram = 1448;
-
-// Exposure and light, with the histogram of the frame.
-class StandardPage : public SettingsPage {
- public:
-    StandardPage(HWND owner, bool isRaw, Changed changed, std::function<void()> developed)
-        : SettingsPage(owner, isRaw ? 62501 : 62505, MakeStandardRows(isRaw), std::move(changed)),
-          m_isRaw(isRaw),
-          m_developed(std::move(developed)) {}
-
-    void Show() {
-        SettingsPage::Show();
-        if (!IsComboOpen(m_window, kLights))
-            ComboSelect(m_window, kLights, gRawDevelopEngine.settings.shownLight);
-        ShowHistogram();
-    }
-
-    void ShowHistogram() {
-        constexpr int kModes[2][3] = {{7204, 7205, 7207}, {7204, 7206, 7208}};  // inks, levels
-        HistogramDrawOptions options;
-        SetButtonImageIfChanged(
-            m_owner, kHistogramMode,
-            LoadBitmap(kModes[ShowsRgbChannels()][static_cast<int>(options.view.mode)]));
-        std::optional<LevelHistograms> counts;
-        if (!gFrameList.empty()) {
-            const FrameSettings& frame = gFrameList.front();
-            counts = ComputePreviewHistograms(frame, MeasuredPicture::kCorrected);
-            options.counts = counts ? &*counts : nullptr;
-            options.isColor = frame.imageKind == kColorImageKind;
-            options.channels = options.isColor ? gChannelSelection & 14 : 1;
-            options.showsLevels = ShowsRgbChannels();
-        }
-        DrawHistogram(m_window, kHistogram, options);
-    }
-
- private:
-    static constexpr int kLights = 1324, kPipette = 1369;
-    static constexpr int kFirstLight = 2350, kLastLight = 2358;  // texts
-
-    bool OnInitDialog() override {
-        SettingsPage::OnInitDialog();
-        if (m_isRaw) {
-            ComboReset(m_window, kLights);
-            AddStringResourcesToCombo(m_window, kLights, kFirstLight, kLastLight);
-        }
-        return false;
-    }
-
-    bool OnCommand(int control, int notification) override {
-        if (control == kLights) {
-            if (notification != CBN_SELCHANGE) return false;
-            ChooseLight(ComboGetSelection(m_window, kLights));
-            return true;
-        }
-        if (control == kPipette) {
-            TogglePipette();
-            return true;
-        }
-        if (control == kHistogram) {
-            SendCommand(m_owner, kHistogramMode);
-            return true;
-        }
-        return SettingsPage::OnCommand(control, notification);
-    }
-
-    void ChooseLight(int light) {
-        RawDevelopSettings& settings = gRawDevelopEngine.settings;
-        if (light == kCustomLight) {
-            if (IsKeyDown(VK_SHIFT)) {
-                gRawDevelopEngine.SetWhiteBalanceFromMultipliers({});
-            } else if (IsKeyDown(VK_MENU)) {
-                ExportCameraProfiles(gCameraProfiles, ProfileFolder::kNew);
-            } else if (settings.customColorTemperature > 0 && settings.customTint > 0) {
-                settings.colorTemperature = settings.customColorTemperature;
-                settings.tint = settings.customTint;
-            }
-        } else if (light == kAsShotLight) {
-            ApplyAsShotWhiteBalance();
-        } else if (light == kAutoLight) {
-            const bool isDone = IsKeyDown(VK_MENU) ? CalibrateCamera({}) : RunAutoWhiteBalance({});
-            if (!isDone) MessageBeep();
-        } else {
-            SelectLightSource(light);
-        }
-        m_developed();
-    }
-
-    void TogglePipette() {
-        if (ActivePreviewTool() == PreviewTool::kRawWhiteBalance)
-            return ArmPreviewPick(PreviewTool::kFrames, {});
-        ArmPreviewPick(PreviewTool::kRawWhiteBalance, [](const DoubleRect& area) {
-            const bool isDone =
-                IsKeyDown(VK_MENU) ? CalibrateCamera(area) : RunAutoWhiteBalance(area);
-            if (!isDone) MessageBeep();
-            RefreshPictureSettings();
-            RefreshPreviewFromStore();
-        });
-        SetActiveWindow(GetMainWindow());
-    }
-
-    bool m_isRaw;
-    std::function<void()> m_developed;
-};
 
 class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  public:
@@ -164,8 +56,21 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     void LockNavigator(bool isLocked);
 
  private:
-    enum Tab { kStandardTab, kAdvancedTab, kNavigatorTab };
-    enum Text { kStandardName = 2380, kAdvancedName = 2381, kNavigatorName = 62504 };
+    static constexpr int kStandardTab = 0, kAdvancedTab = 1, kNavigatorTab = 2;
+    enum Text {
+        kStandardName = 2380,
+        kAdvancedName = 2381,
+        kNavigatorName = 62504,
+        kSavePreset = 7300,
+        kDeletePreset = 7302,
+        kSetForCamera = 7303,
+        kResetForCamera = 7304,
+        kPresetName = 7306,
+        kPresetNameQuestion = 7307,
+        kReplaceForCamera = 7309,
+        kDeleteForCamera = 7310,
+        kNotSavedForCamera = 60370,
+    };
     static constexpr unsigned kFollowDelay = 50;    // ms
     static constexpr unsigned kTypingPause = 1000;  // ms until the preview follows what was typed
     static constexpr int kPageMargin = 8;           // units of templates
@@ -196,6 +101,8 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     void ShowTab(int tab);
     bool IsNavigatorShown() const { return SelectedTab(m_window, kTabs) == kNavigatorTab; }
     void FollowZoom();
+    void OpenNavigator();
+    void CloseNavigator();
     void AttachPresets();
     void OnChanged(const SettingRow& row, SettingsPage::Change change);
     void OnDeveloped();
@@ -211,7 +118,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     bool m_hasOtherPicture = false;  // than the navigator shows
 };
 std::unique_ptr<PictureSettingsPanel> gPictureSettingsPanel;
-int gPictureSettingsPage = 0;  // when the panel was closed last; never the navigator's
+int gPictureSettingsTab = 0;  // when the panel was closed last; never the navigator's
 
 bool PictureSettingsPanel::OnInitDialog() {
     AddOwnWindow(m_window, true);  // a high page of the palette lies over it
@@ -221,15 +128,18 @@ bool PictureSettingsPanel::OnInitDialog() {
     };
     m_standard =
         std::make_unique<StandardPage>(m_window, m_isRaw, changed, [this] { OnDeveloped(); });
-    m_advanced = std::make_unique<SettingsPage>(m_window, m_isRaw ? 62502 : 62506,
-                                                MakeAdvancedRows(m_isRaw), changed);
+    m_advanced =
+        std::make_unique<SettingsPage>(m_window,
+                                       m_isRaw ? dialogs::picture_advanced_page::kDialog
+                                               : dialogs::picture_advanced_plain_page::kDialog,
+                                       MakeAdvancedRows(m_isRaw), changed);
     m_standard->OpenAsPage();
     m_advanced->OpenAsPage();
     if (!m_isBasic) AddTab(m_window, kTabs, LoadString(kStandardName));
     AddTab(m_window, kTabs, LoadString(kAdvancedName));
     if (m_isRaw) AttachPresets();
     FitPages();
-    ShowTab(m_isBasic ? int{kAdvancedTab} : gPictureSettingsPage);
+    ShowTab(m_isBasic ? kAdvancedTab : gPictureSettingsTab);
     Refresh();
     FollowZoom();
     return false;
@@ -240,7 +150,7 @@ int PictureSettingsPanel::WidthOfTabs() const {
     constexpr int kRoomBesideName = 24;  // units
     const DrawingContext dc(GetDlgItem(m_window, kTabs));
     int width = 0;
-    for (const int name : {int{kStandardName}, int{kAdvancedName}, int{kNavigatorName}})
+    for (const int name : {kStandardName, kAdvancedName, kNavigatorName})
         width += GetTextExtent(dc, LoadString(name)).cx + UnitsToPixels(m_window, kRoomBesideName);
     return width;
 }
@@ -302,38 +212,46 @@ void PictureSettingsPanel::ShowTab(int tab) {
     show(kHistogramMode, tab == kStandardTab);
     show(kPresets, m_isRaw && tab != kNavigatorTab);
     show(kPresetsLabel, m_isRaw && tab != kNavigatorTab);
-    if (tab != kNavigatorTab && !m_isBasic) gPictureSettingsPage = tab;
+    if (tab != kNavigatorTab && !m_isBasic) gPictureSettingsTab = tab;
 }
 
 // The navigator comes when the preview is zoomed, and goes with that.
 void PictureSettingsPanel::FollowZoom() {
     if (m_isBasic) return;
     const bool isOther = std::exchange(m_hasOtherPicture, false);
-    if (m_navigator && !IsPreviewZoomed()) {
-        const bool wasShown = IsNavigatorShown();
-        m_navigator.reset();
-        RemoveTab(m_window, kTabs, kNavigatorTab);
-        if (wasShown) ShowTab(gPictureSettingsPage);
-    } else if (m_navigator) {
-        if (isOther) {
-            m_navigator->Read();
-        } else {
-            m_navigator->ShowView();
-        }
-    } else if (IsPreviewZoomed() && HasPreview()) {
-        m_navigator = std::make_unique<NavigatorPage>(m_window);
-        m_navigator->OpenAsPage();
-        RECT place;
-        GetWindowRect(m_standard->Window(), &place);
-        MapRectBetweenWindows(nullptr, m_window, &place);
-        MoveItemToRect(m_navigator->Window(), 0, place);
-        if (!m_navigator->Read()) {
-            m_navigator.reset();
-            return;
-        }
-        AddTab(m_window, kTabs, LoadString(kNavigatorName));
-        ShowTab(kNavigatorTab);
+    if (!IsPreviewZoomed()) {
+        CloseNavigator();
+    } else if (!m_navigator) {
+        OpenNavigator();
+    } else if (isOther) {
+        m_navigator->Read();
+    } else {
+        m_navigator->ShowView();
     }
+}
+
+void PictureSettingsPanel::OpenNavigator() {
+    if (!HasPreview()) return;
+    m_navigator = std::make_unique<NavigatorPage>(m_window);
+    m_navigator->OpenAsPage();
+    RECT place;
+    GetWindowRect(m_standard->Window(), &place);
+    MapRectBetweenWindows(nullptr, m_window, &place);
+    MoveItemToRect(m_navigator->Window(), 0, place);
+    if (!m_navigator->Read()) {
+        m_navigator.reset();
+        return;
+    }
+    AddTab(m_window, kTabs, LoadString(kNavigatorName));
+    ShowTab(kNavigatorTab);
+}
+
+void PictureSettingsPanel::CloseNavigator() {
+    if (!m_navigator) return;
+    const bool wasShown = IsNavigatorShown();
+    m_navigator.reset();
+    RemoveTab(m_window, kTabs, kNavigatorTab);
+    if (wasShown) ShowTab(gPictureSettingsTab);
 }
 
 void PictureSettingsPanel::LockNavigator(bool isLocked) {
@@ -342,8 +260,6 @@ void PictureSettingsPanel::LockNavigator(bool isLocked) {
 }
 
 void PictureSettingsPanel::AttachPresets() {
-    constexpr int kDelete = 7302, kSave = 7300, kSetForCamera = 7303, kResetForCamera = 7304;
-    constexpr int kProposedName = 7306, kNameQuestion = 7307;
     const auto read = [](std::span<const uint8_t> record) {
         DevelopPreset preset;
         RecordFromBytes(record, preset);
@@ -354,9 +270,9 @@ void PictureSettingsPanel::AttachPresets() {
         {.type = kDevelopPresetType,
          .size = sizeof(DevelopPreset),
          .lowestId = kFirstDevelopPreset,
-         .proposedName = kProposedName,
+         .proposedName = kPresetName,
          .numberBase = kFirstDevelopPreset - 1,
-         .nameQuestion = kNameQuestion,
+         .nameQuestion = kPresetNameQuestion,
          .isCurrent = [read](auto record) { return MatchesDevelopValues(read(record)); },
          .apply =
              [this, read](auto record) {
@@ -370,18 +286,16 @@ void PictureSettingsPanel::AttachPresets() {
                  const std::span<const uint8_t> bytes = RecordBytes(preset);
                  return std::vector(bytes.begin(), bytes.end());
              }},
-        {.remove = kDelete, .save = kSave}, {},
+        {.remove = kDeletePreset, .save = kSavePreset}, {},
         {{kSetForCamera, [this] { ChangeCameraDefault(true); }},
          {kResetForCamera, [this] { ChangeCameraDefault(false); }}});
 }
 
 void PictureSettingsPanel::ChangeCameraDefault(bool isSet) {
-    constexpr int kReplaceQuestion = 7309, kDeleteQuestion = 7310;
-    constexpr int kNotSaved = 60370;
-    if (HasCameraDevelopDefault() && !Confirm(isSet ? kReplaceQuestion : kDeleteQuestion)) return;
+    if (HasCameraDevelopDefault() && !Confirm(isSet ? kReplaceForCamera : kDeleteForCamera)) return;
     const bool isDone = isSet ? SetCameraDevelopDefault(true) == CameraDefaultResult::kSaved
                               : !HasCameraDevelopDefault() || ResetCameraDevelopDefault();
-    if (!isDone) ShowError(kNotSaved);
+    if (!isDone) ShowError(kNotSavedForCamera);
 }
 
 // A change of the raw development concerns all frames, one of a frame only that.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dialogs/picture_advanced_page.h"
+#include "dialogs/picture_standard_page.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/tone_points.h"
@@ -11,6 +13,9 @@
 #include "engine/tone/temperature_curves.h"
 
 namespace qm {
+// The pages of ordinary pictures have the same controls, but fewer of them.
+using namespace dialogs::picture_standard_page;
+using namespace dialogs::picture_advanced_page;
 namespace {
 
 constexpr double kEvEnd = 3.03;
@@ -68,14 +73,14 @@ NumberField ExposureField(bool isRaw) {
                 static_cast<int8_t>(std::lround(ev * kFrameEnd / kEvEnd));
         };
     }
-    return WithItems(field, 1237, 1320, -kEvEnd, kEvEnd);
+    return WithItems(field, kExposure, kExposureSlider, -kEvEnd, kEvEnd);
 }
 
 NumberField TemperatureField(bool isRaw) {
     if (isRaw) {
         NumberField field = DevelopmentField(&RawDevelopSettings::colorTemperature);
         field.sliderScale = {{0, 120, 160, 200}, {2000, 8000, 12000, 20000}};
-        return WithItems(field, 1392, 1322, 2000, 20000);
+        return WithItems(field, kTemperature, kTemperatureSlider, 2000, 20000);
     }
     const double lowest = TemperatureFromPosition(-1) - kReference;
     const double highest = TemperatureFromPosition(1) - kReference;
@@ -91,7 +96,7 @@ NumberField TemperatureField(bool isRaw) {
         CurrentFrame().pictureTemperature = static_cast<int16_t>(
             std::lround(PositionFromTemperature(kReference + kelvin) * kFrameEnd));
     };
-    return WithItems(field, 1392, 1322, lowest, highest);
+    return WithItems(field, kTemperature, kTemperatureSlider, lowest, highest);
 }
 
 NumberField TintField() {
@@ -100,20 +105,20 @@ NumberField TintField() {
     field.setValue = [](double units) {
         gRawDevelopEngine.settings.tint = TintUnitsToFactor(units);
     };
-    return WithItems(field, 1393, 1325, -100, 100);
+    return WithItems(field, kTint, kTintSlider, -100, 100);
 }
 
 }  // namespace
 
 std::vector<SettingRow> MakeStandardRows(bool isRaw) {
     std::vector<SettingRow> rows{
-        {.reset = 1365, .field = ExposureField(isRaw), .isOfFrame = !isRaw},
-        {.reset = 1366,
+        {.reset = kResetExposure, .field = ExposureField(isRaw), .isOfFrame = !isRaw},
+        {.reset = kResetTemperature,
          .neutral = isRaw ? kReference : 0,
          .field = TemperatureField(isRaw),
          .isOfFrame = !isRaw},
     };
-    if (isRaw) rows.push_back({.reset = 1368, .field = TintField()});
+    if (isRaw) rows.push_back({.reset = kResetTint, .field = TintField()});
     return rows;
 }
 
@@ -124,28 +129,29 @@ std::vector<SettingRow> MakeAdvancedRows(bool isRaw) {
     const NumberField contrast = isRaw ? DevelopmentField(&RawDevelopSettings::contrast)
                                        : ToneField(&ToneChannelBlock::contrast, 1);
     std::vector<SettingRow> rows{
-        {.reset = 1367,
+        {.reset = kResetBrightness,
          .neutral = isRaw ? neutral.brightness : 0,
-         .field = WithItems(brightness, 1037, 1321, -20, 20),
+         .field = WithItems(brightness, kBrightness, kBrightnessSlider, -20, 20),
          .isOfFrame = !isRaw},
-        {.reset = 1370,
+        {.reset = kResetContrast,
          .neutral = isRaw ? neutral.contrast : 0,
-         .field = WithItems(contrast, 1036, 1323, -50, 50),
+         .field = WithItems(contrast, kContrast, kContrastSlider, -50, 50),
          .isOfFrame = !isRaw},
-        {.reset = 1371,
-         .field = WithItems(FrameField(&FrameSettings::pictureSaturation), 1038, 1326, -50, 50),
+        {.reset = kResetSaturation,
+         .field = WithItems(FrameField(&FrameSettings::pictureSaturation), kSaturation,
+                            kSaturationSlider, -50, 50),
          .isOfFrame = true,
          .needsColor = true},
     };
     if (!isRaw) return rows;
-    rows.push_back(
-        {.reset = 1373,
-         .field = WithItems(FrameField(&FrameSettings::luminanceSmoothing), 1040, 1328, 0, 100),
-         .isOfFrame = true});
-    rows.push_back(
-        {.reset = 1372,
-         .field = WithItems(FrameField(&FrameSettings::colorNoiseReduction), 1039, 1327, 0, 100),
-         .isOfFrame = true});
+    rows.push_back({.reset = kResetSmoothing,
+                    .field = WithItems(FrameField(&FrameSettings::luminanceSmoothing), kSmoothing,
+                                       kSmoothingSlider, 0, 100),
+                    .isOfFrame = true});
+    rows.push_back({.reset = kResetNoiseReduction,
+                    .field = WithItems(FrameField(&FrameSettings::colorNoiseReduction),
+                                       kNoiseReduction, kNoiseReductionSlider, 0, 100),
+                    .isOfFrame = true});
     return rows;
 }
 

@@ -4,33 +4,29 @@
 
 #include <cmath>
 
+#include "dialogs/picture_advanced_page.h"
+#include "dialogs/picture_navigator_page.h"
+#include "dialogs/picture_settings.h"
+#include "dialogs/picture_standard_page.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/raw/develop_scales.h"
 #include "engine/session/develop_presets.h"
 #include "engine/source/raw_development.h"
 #include "platform/controls.h"
 #include "support/raw_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
+using namespace dialogs::picture_settings;
+using namespace dialogs::picture_standard_page;
+using namespace dialogs::picture_advanced_page;
 namespace {
-
-enum Item {
-    kExposure = 1237,
-    kExposureSlider = 1320,
-    kResetExposure = 1365,
-    kLights = 1324,
-    kTemperature = 1392,
-    kTint = 1393,
-    kBrightness = 1037,
-    kBrightnessSlider = 1321,
-    kPresets = 1446,
-    kTabs = 1432,
-};
 
 class PictureSettingsTest : public testing::Test {
  protected:
@@ -70,19 +66,13 @@ class PictureSettingsTest : public testing::Test {
         }
         return {};
     }
-    void ChooseLight(int light) {
-        SendMessage(Find(kLights), CB_SETCURSEL, static_cast<uintptr_t>(light - 1));
-        SendMessage(GetParent(Find(kLights)), WM_COMMAND,
-                    static_cast<uintptr_t>(MAKELONG(kLights, CBN_SELCHANGE)),
-                    Find(kLights).Param());
-    }
-    int ChosenLight() const {
-        return static_cast<int>(SendMessage(Find(kLights), CB_GETCURSEL)) + 1;
-    }
+    HWND StandardPage() const { return GetParent(Find(kLights)); }
+    void ChooseLight(int light) { test::ChooseEntry(StandardPage(), kLights, light); }
+    int ChosenLight() const { return ComboGetSelection(StandardPage(), kLights); }
     std::string Text(int item) const { return GetWindowText(Find(item)); }
     void TypeInto(int item, const char* text) {
         SetFocus(Find(item));
-        SendMessage(Find(item), EM_SETSEL, 0, -1);
+        SelectText(Find(item));
         test::Type(Find(item), text);
         test::Pump();
     }
@@ -137,20 +127,19 @@ TEST_F(PictureSettingsTest, TakesTheOtherFormWithAnotherKindOfPicture) {
 
 TEST_F(PictureSettingsTest, HasANavigatorWhileThePreviewIsZoomed) {
     OpenPanel();
-    const auto countTabs = [&] { return SendDlgItemMessage(m_panel, kTabs, TCM_GETITEMCOUNT); };
-    EXPECT_EQ(countTabs(), 2);
+    EXPECT_EQ(CountTabs(m_panel, kTabs), 2);
     const double width = gCurrentImage.width, height = gCurrentImage.height;
     ZoomPreviewTo({width / 4, height / 4, width / 2, height / 2}, ZoomMargin::kNone);
     test::FireTimer(m_panel, kFollowTimer);
-    EXPECT_EQ(countTabs(), 3);
+    EXPECT_EQ(CountTabs(m_panel, kTabs), 3);
     ZoomPreviewOut();
     test::FireTimer(m_panel, kFollowTimer);
-    EXPECT_EQ(countTabs(), 2);
+    EXPECT_EQ(CountTabs(m_panel, kTabs), 2);
     EXPECT_TRUE(IsWindowVisible(Find(kExposure)));
 }
 
 TEST_F(PictureSettingsTest, NavigatorLeadsWhereItIsClicked) {
-    constexpr int kNavigator = 16383;
+    constexpr int kNavigator = dialogs::picture_navigator_page::kPicture;
     WritableFrameSource().preview.orientation = {false, false, true};
     SetPreviewSize({40, 60});
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
