@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/alert.h"
+#include "dialogs/warning.h"
 #include "engine/settings/session_stores.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
@@ -9,6 +11,7 @@
 #include "support/temp_folder.h"
 
 namespace qm {
+using namespace dialogs::alert;
 namespace {
 
 class AlertDialogsTest : public testing::Test {
@@ -27,13 +30,13 @@ class AlertDialogsTest : public testing::Test {
     static std::function<void(HWND)> Press(int item) {
         return [item](HWND dialog) { test::Click(GetDlgItem(dialog, item)); };
     }
-    static void Escape(HWND dialog) { test::Type(GetDlgItem(dialog, 1399), "\x1b"); }
+    static void Escape(HWND dialog) { test::Type(GetDlgItem(dialog, kFirstButton), "\x1b"); }
 };
 
 TEST_F(AlertDialogsTest, AnswersCountTheButtons) {
-    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(1399)), 1);
-    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(2)), 2);
-    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(3)), 3);
+    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(kFirstButton)), 1);
+    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(IDCANCEL)), 2);
+    EXPECT_EQ(Ask(AlertButtons::NewCancelOverlap, Press(kThirdButton)), 3);
     EXPECT_EQ(Ask(AlertButtons::Ok, Escape), 2);
     EXPECT_EQ(Ask(AlertButtons::YesNo, Escape), 2);
 }
@@ -42,8 +45,8 @@ TEST_F(AlertDialogsTest, CancelComesLast) {
     for (const AlertButtons buttons : {AlertButtons::YesCancelNo, AlertButtons::NewCancelOverlap}) {
         Ask(buttons, [](HWND dialog) {
             RECT first, third, cancel;
-            GetWindowRect(GetDlgItem(dialog, 1399), &first);
-            GetWindowRect(GetDlgItem(dialog, 3), &third);
+            GetWindowRect(GetDlgItem(dialog, kFirstButton), &first);
+            GetWindowRect(GetDlgItem(dialog, kThirdButton), &third);
             GetWindowRect(GetDlgItem(dialog, IDCANCEL), &cancel);
             EXPECT_EQ(GetDlgItemText(dialog, IDCANCEL), "Cancel");
             EXPECT_LE(first.right, third.left);
@@ -55,7 +58,7 @@ TEST_F(AlertDialogsTest, CancelComesLast) {
 
 TEST_F(AlertDialogsTest, EscapeAndEnterNeverReplaceAFile) {
     const auto buttonWith = [](HWND dialog, const char* text) {
-        for (int item : {1399, 2}) {
+        for (int item : {kFirstButton, IDCANCEL}) {
             if (GetDlgItemText(dialog, item) == text) return GetDlgItem(dialog, item);
         }
         return HWND();
@@ -119,7 +122,7 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
 TEST_F(AlertDialogsTest, LeaveNothingBehind) {
     const auto showSome = [](int times) {
         for (int i = 0; i < times; ++i) {
-            Ask(AlertButtons::YesCancelNo, Press(3));
+            Ask(AlertButtons::YesCancelNo, Press(kThirdButton));
             bool checked = false;
             test::WhenModal(Press(IDOK));
             RunWarningDialog(nullptr, {.messageId = 193, .titleId = 192, .large = true}, checked);
@@ -136,7 +139,7 @@ TEST_F(AlertDialogsTest, WarningsAnswerAndRememberTheirBox) {
     test::WhenModal(Escape);
     EXPECT_TRUE(RunWarningDialog(nullptr, {.messageId = 702}, checked));
     test::WhenModal([](HWND dialog) {
-        test::Click(GetDlgItem(dialog, 1438));
+        test::Click(GetDlgItem(dialog, dialogs::warning::kDontShowAgain));
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
     EXPECT_FALSE(RunWarningDialog(nullptr, {.messageId = 702, .canCancel = true}, checked));
@@ -150,7 +153,7 @@ TEST_F(AlertDialogsTest, NoticesComeUntilTheirBoxIsTicked) {
     const auto close = [&shown](bool tick) {
         test::WhenModal([&shown, tick](HWND dialog) {
             ++shown;
-            if (tick) test::Click(GetDlgItem(dialog, 1438));
+            if (tick) test::Click(GetDlgItem(dialog, dialogs::warning::kDontShowAgain));
             test::Click(GetDlgItem(dialog, IDOK));
         });
     };

@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-constexpr int kPanel = 90101;
+constexpr int kPanel = 90101, kEdit = 1108, kSlider = 1200;
 constexpr const char* kPanelTemplate = R"(
 dialog 90101 "Panel"
   edit 1108 w=240
@@ -98,7 +98,7 @@ TEST_F(DialogPanelTest, HearsADoubleClickOnOkOnce) {
 
 TEST_F(DialogPanelTest, EndsByEscapeByItsWindowAndByQuitting) {
     Panel panel;
-    test::WhenModal([](HWND dialog) { test::Type(GetDlgItem(dialog, 1108), "\x1b"); });
+    test::WhenModal([](HWND dialog) { test::Type(GetDlgItem(dialog, kEdit), "\x1b"); });
     EXPECT_TRUE(panel.Run());
     test::WhenModal([](HWND dialog) { DestroyWindow(dialog); });
     EXPECT_TRUE(panel.Run());
@@ -114,7 +114,7 @@ TEST_F(DialogPanelTest, TurnsMessagesIntoCalls) {
     EXPECT_EQ(panel.log[0], "init");
     EXPECT_EQ(panel.log[1], "done");
     panel.log.clear();
-    test::Key(GetDlgItem(panel.Window(), 1200), VK_RIGHT);
+    test::Key(GetDlgItem(panel.Window(), kSlider), VK_RIGHT);
     EXPECT_EQ(panel.log, (std::vector<std::string>{"scroll 1200 1", "scroll 1200 8"}));
     panel.log.clear();
     MoveWindow(panel.Window(), 50, 60, 300, 200);

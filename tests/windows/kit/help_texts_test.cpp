@@ -16,7 +16,7 @@
 namespace qm {
 namespace {
 
-constexpr int kContrast = 516, kOk = 1, kCancel = 2;
+constexpr int kContrast = 516, kOk = 1, kCancel = 2, kWithoutText = 1648;
 
 class Panel : public DialogPanelBase {
  public:
@@ -55,7 +55,7 @@ TEST_F(HelpTextsTest, ShowWhatIsUnderTheMouse) {
     PutCursorOn(kOk);
     EXPECT_EQ(HelpLine(), "Keep changes");
     EXPECT_EQ(test::TipAt(GetDlgItem(m_panel.Window(), kOk), {3, 3}), "Keep changes");
-    PutCursorOn(1648);  // has no text
+    PutCursorOn(kWithoutText);
     EXPECT_EQ(HelpLine(), "");
 }
 
@@ -108,17 +108,17 @@ TEST_F(HelpTextsTest, NewsStayUntilTheMouseComesToAnotherText) {
     EXPECT_EQ(HelpLine(), "Written");
     PutCursorOn(kOk);  // the button that was pressed for it
     EXPECT_EQ(HelpLine(), "Written");
-    PutCursorOn(1648);  // has no text
+    PutCursorOn(kWithoutText);
     EXPECT_EQ(HelpLine(), "Written");
     PutCursorOn(kCancel);
     EXPECT_EQ(HelpLine(), LoadString(32003));
-    PutCursorOn(1648);
+    PutCursorOn(kWithoutText);
     EXPECT_EQ(HelpLine(), "");
     EXPECT_EQ(LatestNews(), "Written");
 
     ShowNews("Written again");
     SetHelpLine("");
-    PutCursorOn(1648);
+    PutCursorOn(kWithoutText);
     EXPECT_EQ(HelpLine(), "");
     EXPECT_EQ(LatestNews(), "");
 }

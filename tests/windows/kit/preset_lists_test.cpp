@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/delete_resources.h"
+#include "dialogs/edit_box.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -13,9 +15,11 @@
 #include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
+using namespace dialogs::delete_resources;
 namespace {
 
 constexpr FourCharCode kType = MakeFourCharCode("Test");
+constexpr int kCombo = 20;
 
 class PresetListsTest : public testing::Test {
  protected:
@@ -31,8 +35,8 @@ class PresetListsTest : public testing::Test {
     }
     std::vector<std::string> Entries() const {
         std::vector<std::string> entries;
-        for (int i = 1; i <= ComboGetCount(m_dialog, 20); ++i) {
-            entries.push_back(ComboGetItemText(m_dialog, 20, i));
+        for (int i = 1; i <= ComboGetCount(m_dialog, kCombo); ++i) {
+            entries.push_back(ComboGetItemText(m_dialog, kCombo, i));
         }
         return entries;
     }
@@ -49,17 +53,17 @@ TEST_F(PresetListsTest, FillsCombosBetweenTheirFixedEntries) {
     Add(131, "Hard");
     Add(2501, "a-user");
     Add(132, "other size", 2);
-    for (const char* fixed : {"None", "Save..."}) ComboAddString(m_dialog, 20, fixed);
+    for (const char* fixed : {"None", "Save..."}) ComboAddString(m_dialog, kCombo, fixed);
     for (int i = 0; i < 2; ++i) {
         FillComboWithStoredNames(
-            m_dialog, 20, {1, 1},
+            m_dialog, kCombo, {1, 1},
             {.store = m_store, .type = kType, .size = 1, .lowestId = 128, .splitId = 2501});
         EXPECT_EQ(Entries(), (std::vector<std::string>{"None", "Hard", "soft", "", "a-user",
                                                        "b-user", "Save..."}));
     }
-    EXPECT_EQ(ComboGetItemData(m_dialog, 20, 2), 131U);
-    EXPECT_EQ(ComboGetItemData(m_dialog, 20, 4), kComboSeparator);
-    EXPECT_EQ(ComboGetItemData(m_dialog, 20, 5), 2501U);
+    EXPECT_EQ(ComboGetItemData(m_dialog, kCombo, 2), 131U);
+    EXPECT_EQ(ComboGetItemData(m_dialog, kCombo, 4), kComboSeparator);
+    EXPECT_EQ(ComboGetItemData(m_dialog, kCombo, 5), 2501U);
 }
 
 TEST_F(PresetListsTest, TakesPrefixesOff) {
@@ -68,10 +72,10 @@ TEST_F(PresetListsTest, TakesPrefixesOff) {
     Add(130, "RGB old");
     const std::vector<std::string> prefixes{"RGB "}, excluded{"RGB old"};
     FillComboWithStoredNames(
-        m_dialog, 20, {},
+        m_dialog, kCombo, {},
         {.store = m_store, .type = kType, .prefixes = prefixes, .excluded = excluded});
     EXPECT_EQ(Entries(), std::vector<std::string>{"soft"});
-    FillComboWithNameList(m_dialog, 20, {}, {"c", "a", "b"}, true);
+    FillComboWithNameList(m_dialog, kCombo, {}, {"c", "a", "b"}, true);
     EXPECT_EQ(Entries(), (std::vector<std::string>{"a", "b", "c"}));
 }
 
@@ -81,7 +85,7 @@ TEST_F(PresetListsTest, DeletesThePresetThatWasChosenAmongTwoOfOneName) {
     Add(130, "used");
     InstallAlertWindows();
     test::WhenModal([&](HWND dialog) {
-        const HWND list = GetDlgItem(dialog, 1471), remove = GetDlgItem(dialog, 1469);
+        const HWND list = GetDlgItem(dialog, kList), remove = GetDlgItem(dialog, kDelete);
         EXPECT_FALSE(IsWindowEnabled(remove));
         test::Click(list, {20, 6});
         ASSERT_TRUE(IsWindowEnabled(remove));
@@ -107,8 +111,8 @@ TEST_F(PresetListsTest, TellsWhatCantBeDeleted) {
     ASSERT_TRUE(store.OpenReadOnly(m_folder.File("store")));
     const test::AlertList alerts;
     test::WhenModal([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, 1471), {20, 6});
-        test::Click(GetDlgItem(dialog, 1469));
+        test::Click(GetDlgItem(dialog, kList), {20, 6});
+        test::Click(GetDlgItem(dialog, kDelete));
         test::Key(dialog, 'W', MK_CONTROL);
     });
     RunDeleteResourcesDialog(nullptr, {.store = store, .type = kType});
@@ -121,8 +125,8 @@ TEST_F(PresetListsTest, DeletesNothingWhileAFileThatMayNeedItCantBeRead) {
     Add(129, "b");
     const test::AlertList alerts;
     test::WhenModal([&](HWND dialog) {
-        test::Key(GetDlgItem(dialog, 1471), 'A', MK_CONTROL);
-        test::Click(GetDlgItem(dialog, 1469));
+        test::Key(GetDlgItem(dialog, kList), 'A', MK_CONTROL);
+        test::Click(GetDlgItem(dialog, kDelete));
         test::Key(dialog, 'W', MK_CONTROL);
     });
     RunDeleteResourcesDialog(
@@ -148,7 +152,7 @@ TEST(NamePrompts, LieOverWhatTheyEdit) {
     const RECT target{200, 150, 500, 180};
     test::WhenModal([&](HWND dialog) {
         RECT edit;
-        GetWindowRect(GetDlgItem(dialog, 1402), &edit);
+        GetWindowRect(GetDlgItem(dialog, dialogs::edit_box::kOneLine), &edit);
         EXPECT_EQ(edit.left, target.left);
         EXPECT_EQ(edit.top, target.top);
         EXPECT_EQ(edit.right, target.right);
@@ -158,7 +162,7 @@ TEST(NamePrompts, LieOverWhatTheyEdit) {
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old"), "new");
     test::WhenModal([](HWND dialog) {
         test::Type(GetFocus(), "a\nb");
-        test::Click(GetDlgItem(dialog, 1400));
+        test::Click(GetDlgItem(dialog, dialogs::edit_box::kOk));
     });
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old", true), "a\nb");
 }

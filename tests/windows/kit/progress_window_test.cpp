@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/progress.h"
 #include "engine/image/progress.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 
 namespace qm {
+using namespace dialogs::progress;
 namespace {
 
 class ProgressWindowTest : public testing::Test {
@@ -24,17 +26,17 @@ class ProgressWindowTest : public testing::Test {
 
 TEST_F(ProgressWindowTest, ShowsLevelsUntilTheLastOneEnds) {
     BeginProgress(true, 16028, 16102);
-    EXPECT_EQ(GetWindowText(Item(1114)), "RGB: Processing");
-    EXPECT_TRUE(IsWindowEnabled(Item(1119)));
+    EXPECT_EQ(GetWindowText(Item(kMessage)), "RGB: Processing");
+    EXPECT_TRUE(IsWindowEnabled(Item(kCancel)));
     StepProgress(40, 100, 2, 5);
-    EXPECT_EQ(SendMessage(Item(1116), PBM_GETPOS), 40);
-    EXPECT_EQ(GetWindowText(Item(1118)), "#2/5");
+    EXPECT_EQ(SendMessage(Item(kBar), PBM_GETPOS), 40);
+    EXPECT_EQ(GetWindowText(Item(kCounter)), "#2/5");
     BeginProgress(false, 16017, 0, 0, true);
-    EXPECT_FALSE(IsWindowEnabled(Item(1119)));
-    EXPECT_FALSE(IsWindowVisible(Item(1118)));
+    EXPECT_FALSE(IsWindowEnabled(Item(kCancel)));
+    EXPECT_FALSE(IsWindowVisible(Item(kCounter)));
     EndProgress();
-    EXPECT_TRUE(IsWindowVisible(Item(1118)));
-    EXPECT_EQ(GetWindowText(Item(1114)), "RGB: Processing");
+    EXPECT_TRUE(IsWindowVisible(Item(kCounter)));
+    EXPECT_EQ(GetWindowText(Item(kMessage)), "RGB: Processing");
     EXPECT_EQ(test::FindDialogFaults(GetProgressWindow()), std::vector<std::string>());
     EndProgress();
     EXPECT_FALSE(GetProgressWindow());
@@ -47,15 +49,15 @@ TEST_F(ProgressWindowTest, ThePictureMakesRoomForItself) {
     ShowProgressImage(red.data(), 20, 10);
     EXPECT_GT(Height(), height);
     RECT area;
-    GetClientRect(Item(1117), &area);
-    EXPECT_EQ(test::PixelOf(Item(1117), {area.right / 2, area.bottom / 2}), RGB(255, 0, 0));
+    GetClientRect(Item(kPicture), &area);
+    EXPECT_EQ(test::PixelOf(Item(kPicture), {area.right / 2, area.bottom / 2}), RGB(255, 0, 0));
     EndProgress();
 }
 
 TEST_F(ProgressWindowTest, CancelReachesTheOperation) {
     BeginProgress(true, 16028);
     EXPECT_FALSE(StepProgress(10, 100));
-    test::Click(Item(1119));
+    test::Click(Item(kCancel));
     EXPECT_TRUE(StepProgress(20, 100));
     EndProgress();
     BeginProgress(true, 16028);
@@ -66,7 +68,7 @@ TEST_F(ProgressWindowTest, CancelReachesTheOperation) {
     EndProgress();
     BeginProgress(true, 16028);
     EXPECT_FALSE(PollProgressAbort());
-    test::Click(Item(1119));
+    test::Click(Item(kCancel));
     EXPECT_TRUE(PollProgressAbort());
     EndProgress();
 }

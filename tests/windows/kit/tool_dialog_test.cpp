@@ -36,25 +36,28 @@ dialog 90111 "Tool"
     button 2 "Cancel"
 )";
 
+constexpr int kTool = 90111, kSlider = 1200, kStrength = 1201, kOtherField = 1202, kSetTo60 = 50,
+              kReset = 3;
+
 // Edits one setting of the frame, 10 to 90 percent.
 class Tool : public ToolDialog {
  public:
-    explicit Tool(HWND owner) : ToolDialog(owner, 90111, static_cast<DialogPlace>(9)) {}
+    explicit Tool(HWND owner) : ToolDialog(owner, kTool, static_cast<DialogPlace>(9)) {}
     std::vector<std::string> log;
     bool usesMouse = true;
 
  private:
     static uint8_t& Strength() { return CurrentFrame().contrastStrength; }
     void InitTool() override {
-        SetFields({{.edit = 1201,
-                    .slider = 1200,
+        SetFields({{.edit = kStrength,
+                    .slider = kSlider,
                     .smallest = 10,
                     .largest = 90,
                     .value = [] { return Strength(); },
                     .setValue = [](double value) { Strength() = static_cast<uint8_t>(value); }}});
     }
     bool OnToolCommand(int control, int) override {
-        if (control != 50) return false;
+        if (control != kSetTo60) return false;
         TakeUndoPoint();
         Strength() = 60;
         Changed();
@@ -102,9 +105,9 @@ class ToolDialogTest : public testing::Test {
 TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
     Tool tool(m_main);
     EXPECT_FALSE(Run(tool, [](HWND dialog) {
-        Press(dialog, 50);
-        EXPECT_EQ(GetItemText(dialog, 1201), "60");
-        EXPECT_EQ(GetTrackbarPos(dialog, 1200), 60);
+        Press(dialog, kSetTo60);
+        EXPECT_EQ(GetItemText(dialog, kStrength), "60");
+        EXPECT_EQ(GetTrackbarPos(dialog, kSlider), 60);
         Press(dialog, IDCANCEL);
     }));
     EXPECT_EQ(Strength(), 50);
@@ -113,7 +116,7 @@ TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
         EXPECT_TRUE(gToolDialogOpen);
         Tool second(dialog);
         EXPECT_FALSE(second.RunTool());
-        Press(dialog, 50);
+        Press(dialog, kSetTo60);
         Press(dialog, IDOK);
     }));
     EXPECT_FALSE(gToolDialogOpen);
@@ -123,21 +126,21 @@ TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
 TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
     Tool tool(m_main);
     Run(tool, [&](HWND dialog) {
-        const HWND edit = GetDlgItem(dialog, 1201);
+        const HWND edit = GetDlgItem(dialog, kStrength);
         const auto type = [&](const char* text) {
-            FocusItemAndSelect(dialog, 1201);
+            FocusItemAndSelect(dialog, kStrength);
             test::Type(edit, text);
         };
         type("70");
         EXPECT_EQ(Strength(), 70);
         type("500");
         EXPECT_EQ(Strength(), 90);
-        EXPECT_EQ(GetItemText(dialog, 1201), "500");
+        EXPECT_EQ(GetItemText(dialog, kStrength), "500");
         test::FireTimer(dialog, kFieldTimer);
-        EXPECT_EQ(GetItemText(dialog, 1201), "90");
+        EXPECT_EQ(GetItemText(dialog, kStrength), "90");
         type("x");
         EXPECT_EQ(Strength(), 90);
-        Press(dialog, 3);
+        Press(dialog, kReset);
         EXPECT_EQ(Strength(), 50);
         Press(dialog, IDOK);
     });
@@ -146,15 +149,15 @@ TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
 TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
     Tool tool(m_main);
     Run(tool, [](HWND dialog) {
-        Press(dialog, 50);
-        const HWND edit = GetDlgItem(dialog, 1202);
+        Press(dialog, kSetTo60);
+        const HWND edit = GetDlgItem(dialog, kOtherField);
         test::Key(edit, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 50);
-        EXPECT_EQ(GetItemText(dialog, 1201), "50");
+        EXPECT_EQ(GetItemText(dialog, kStrength), "50");
         test::Key(edit, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 60);
         // A whole slider move is one change.
-        const HWND slider = GetDlgItem(dialog, 1200);
+        const HWND slider = GetDlgItem(dialog, kSlider);
         test::Key(slider, VK_RIGHT);
         EXPECT_EQ(Strength(), 61);
         test::Key(slider, 'Z', MK_CONTROL);
@@ -162,12 +165,12 @@ TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
 
         // Who only looks at a field changes nothing, and what is typed after an undo is a new
         // change.
-        const HWND field = GetDlgItem(dialog, 1201);
+        const HWND field = GetDlgItem(dialog, kStrength);
         SetFocus(field);
         test::Key(field, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 61);
         for (const char* typed : {"70", "80"}) {
-            FocusItemAndSelect(dialog, 1201);
+            FocusItemAndSelect(dialog, kStrength);
             test::Type(field, typed);
             test::Key(field, 'Z', MK_CONTROL);
             EXPECT_EQ(Strength(), 61) << typed;
@@ -184,7 +187,7 @@ TEST_F(ToolDialogTest, GetsTheMouseOfThePreviewOnly) {
         test::Press(preview, {10, 20});
         test::Move(preview, {30, 40});
         test::Release(preview, {30, 40});
-        test::Click(GetDlgItem(m_main, 1214), POINT{2, 2});
+        test::Click(GetDlgItem(m_main, kHelpLineItem), POINT{2, 2});
         EXPECT_EQ(tool.log,
                   (std::vector<std::string>{"press 10,20", "move 30,40", "release 30,40"}));
         Press(dialog, IDOK);
@@ -212,7 +215,7 @@ TEST_F(ToolDialogTest, StandsWhereItStoodLastTime) {
 // A tool that changes something outside the frame, refuses to close, and paints.
 class OwnSettings : public ToolDialog {
  public:
-    explicit OwnSettings(HWND owner) : ToolDialog(owner, 90111, static_cast<DialogPlace>(9)) {}
+    explicit OwnSettings(HWND owner) : ToolDialog(owner, kTool, static_cast<DialogPlace>(9)) {}
     int grey = 1;
     bool storeFails = true;
     int painted = 0;
@@ -220,7 +223,7 @@ class OwnSettings : public ToolDialog {
  private:
     void InitTool() override { m_offersResetAll = true; }
     bool OnToolCommand(int control, int) override {
-        if (control != 50) return false;
+        if (control != kSetTo60) return false;
         TakeUndoPoint();
         ++grey;
         Changed();
@@ -240,21 +243,21 @@ class OwnSettings : public ToolDialog {
 TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
     OwnSettings tool(m_main);
     EXPECT_TRUE(Run(tool, [&](HWND dialog) {
-        const HWND field = GetDlgItem(dialog, 1202);
-        Press(dialog, 50);
-        Press(dialog, 50);
+        const HWND field = GetDlgItem(dialog, kOtherField);
+        Press(dialog, kSetTo60);
+        Press(dialog, kSetTo60);
         test::Key(field, 'Z', MK_CONTROL);
         EXPECT_EQ(tool.grey, 2);
-        Press(dialog, 3);
+        Press(dialog, kReset);
         EXPECT_EQ(tool.grey, 10);
         test::KeysDown({VK_MENU});
         test::FireTimer(dialog, kAltTimer);
-        EXPECT_EQ(GetItemText(dialog, 3), LoadString(401));
-        Press(dialog, 3);
+        EXPECT_EQ(GetItemText(dialog, kReset), LoadString(401));
+        Press(dialog, kReset);
         EXPECT_EQ(tool.grey, 100);
         test::KeysDown({});
         test::FireTimer(dialog, kAltTimer);
-        EXPECT_EQ(GetItemText(dialog, 3), "Reset");
+        EXPECT_EQ(GetItemText(dialog, kReset), "Reset");
 
         InvalidateRect(dialog);
         test::Pump();
@@ -267,7 +270,7 @@ TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
     }));
     EXPECT_EQ(tool.grey, 100);
     EXPECT_FALSE(Run(tool, [](HWND dialog) {
-        Press(dialog, 50);
+        Press(dialog, kSetTo60);
         Press(dialog, IDCANCEL);
     }));
     EXPECT_EQ(tool.grey, 100);
@@ -281,7 +284,7 @@ TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
 
      private:
         void InitTool() override {
-            SetFields({{.edit = 1201,
+            SetFields({{.edit = kStrength,
                         .value = [] { return CurrentFrame().contrastStrength; },
                         .setValue =
                             [](double value) {
@@ -295,10 +298,10 @@ TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
         }
     };
     CurrentFrame().contrastShadowWidth = 20;
-    Pushing tool(m_main, 90111, static_cast<DialogPlace>(9));
+    Pushing tool(m_main, kTool, static_cast<DialogPlace>(9));
     Run(tool, [](HWND dialog) {
-        const HWND edit = GetDlgItem(dialog, 1201);
-        FocusItemAndSelect(dialog, 1201);
+        const HWND edit = GetDlgItem(dialog, kStrength);
+        FocusItemAndSelect(dialog, kStrength);
         test::Type(edit, "6");
         EXPECT_EQ(CurrentFrame().contrastShadowWidth, 0);
         test::Type(edit, "5");

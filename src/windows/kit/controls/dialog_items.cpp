@@ -123,6 +123,11 @@ void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off) {
     ShowPressed(window, item, isOn);
 }
 
+void ShowFolded(HWND window, int button, bool isFolded) {
+    constexpr int kFolded = 436, kUnfolded = 437;
+    SetButtonImageIfChanged(window, button, LoadBitmap(isFolded ? kFolded : kUnfolded));
+}
+
 void ShowPressed(HWND window, int button, bool isPressed) {
     SendDlgItemMessage(window, button, BM_SETSTATE, isPressed);
 }

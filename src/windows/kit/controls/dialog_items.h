@@ -53,6 +53,9 @@ void SetButtonImageIfChanged(HWND window, int item, HBITMAP bitmap);
 // An icon that switches something looks pressed while it is on.
 void ShowSwitch(HWND window, int item, bool isOn, HBITMAP on, HBITMAP off);
 
+// The arrow of a button that folds a part of its dialog away.
+void ShowFolded(HWND window, int button, bool isFolded);
+
 // Looks pressed in, as while something is open or on.
 void ShowPressed(HWND window, int button, bool isPressed);
 

@@ -4,7 +4,9 @@
 
 #include "dialogs/alert.h"
 #include "dialogs/batch_end.h"
+#include "dialogs/notice.h"
 #include "dialogs/popup_notice.h"
+#include "dialogs/warning.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/settings/session_stores.h"
@@ -20,14 +22,11 @@
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
-using namespace dialogs::alert;
 namespace {
 
-constexpr int kErrorPicture = 7184, kInformationPicture = 7183, kQuestionPicture = 7182;
-
-constexpr int kBatchEnd = 702;
-
 // --- The program's own alert ----------------------------------------------------------------
+
+using namespace dialogs::alert;
 
 class AlertDialog : public DialogPanelBase {
  public:
@@ -39,8 +38,6 @@ class AlertDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kThird = 3, kText = 1400;
-
     // Texts of the buttons in the order of the answers; 0: there is none.
     struct Buttons {
         int first, second, third;
@@ -70,21 +67,21 @@ class AlertDialog : public DialogPanelBase {
     bool IsReversed() const { return m_request.buttons == AlertButtons::CancelReplace; }
 
     bool OnInitDialog() override {
-        constexpr int kPictures[] = {kErrorPicture, kInformationPicture, kQuestionPicture};
+        constexpr int kPictures[] = {7184, 7183, 7182};  // in the order of `AlertIcon`
         SetWindowText(m_window, m_request.caption);
         SendDlgItemMessage(m_window, kPicture, STM_SETIMAGE, 0,
                            LoadBitmap(kPictures[static_cast<int>(m_request.icon)]).Param());
         SetItemText(m_window, kText, m_request.text);
-        SetItemText(m_window, kSecond, m_request.secondText);
+        SetItemText(m_window, kSecondText, m_request.secondText);
         Buttons texts = TextsOfButtons();
         if (IsReversed()) std::swap(texts.first, texts.second);
-        SetItemText(m_window, kFirst, texts.first ? LoadString(texts.first) : "");
+        SetItemText(m_window, kFirstButton, texts.first ? LoadString(texts.first) : "");
         SetItemText(m_window, IDCANCEL, texts.second ? LoadString(texts.second) : "");
-        SetItemText(m_window, kThird, texts.third ? LoadString(texts.third) : "");
+        SetItemText(m_window, kThirdButton, texts.third ? LoadString(texts.third) : "");
         PlaceAlertItems(m_window, {.picture = kPicture,
-                                   .texts = {kText, kSecond},
-                                   .buttons = {kFirst, kThird, IDCANCEL}});
-        const int careful = IsReversed() ? IDCANCEL : kFirst;
+                                   .texts = {kText, kSecondText},
+                                   .buttons = {kFirstButton, kThirdButton, IDCANCEL}});
+        const int careful = IsReversed() ? IDCANCEL : kFirstButton;
         SetDefaultButton(m_window, careful);
         SetFocus(GetDlgItem(m_window, careful));
         return false;  // keeps that focus
@@ -94,8 +91,8 @@ class AlertDialog : public DialogPanelBase {
         MessageBeep();
     }
     bool OnCommand(int control, int) override {
-        if (control != kFirst && control != IDCANCEL && control != kThird) return false;
-        m_answer = control == kFirst ? 1 : control == kThird ? 3 : 2;
+        if (control != kFirstButton && control != IDCANCEL && control != kThirdButton) return false;
+        m_answer = control == kFirstButton ? 1 : control == kThirdButton ? 3 : 2;
         if (IsReversed()) m_answer = 3 - m_answer;
         return m_done = true;
     }
@@ -140,10 +137,12 @@ class AlertWindows : public AlertSink {
 
 // --- Warnings -------------------------------------------------------------------------------
 
+namespace notice = dialogs::notice;  // dialogs::warning has the same controls, but no title
+
 class WarningDialog : public DialogPanelBase {
  public:
     WarningDialog(HWND owner, const Warning& warning, bool& checked)
-        : DialogPanelBase(owner, warning.large ? 1601 : 1589, true),
+        : DialogPanelBase(owner, warning.large ? notice::kDialog : dialogs::warning::kDialog, true),
           m_warning(warning),
           m_checked(checked) {}
     bool Ask() {
@@ -152,20 +151,19 @@ class WarningDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kCheckBox = 1438, kMessage = 1439, kTitle = 1446;
-
     bool OnInitDialog() override {
         if (!m_warning.large) SetWindowText(m_window, LoadString(kNoteTitle));
-        if (m_warning.titleId) SetItemString(m_window, kTitle, m_warning.titleId);
-        SetItemString(m_window, kMessage, m_warning.messageId);
-        if (m_warning.checkBoxId == kNoCheckBox) SetItemText(m_window, kCheckBox, "");
-        if (m_warning.checkBoxId > 0) SetItemString(m_window, kCheckBox, m_warning.checkBoxId);
-        SetItemCheck(m_window, kCheckBox, m_checked);
+        if (m_warning.titleId) SetItemString(m_window, notice::kTitle, m_warning.titleId);
+        SetItemString(m_window, notice::kMessage, m_warning.messageId);
+        if (m_warning.checkBoxId == kNoCheckBox) SetItemText(m_window, notice::kDontShowAgain, "");
+        if (m_warning.checkBoxId > 0)
+            SetItemString(m_window, notice::kDontShowAgain, m_warning.checkBoxId);
+        SetItemCheck(m_window, notice::kDontShowAgain, m_checked);
         if (!m_warning.canCancel) SetItemText(m_window, IDCANCEL, "");
         const bool isWide = m_warning.large && !m_warning.isNarrow;
-        PlaceAlertItems(m_window, {.picture = kPicture,
-                                   .texts = {kTitle, kMessage},
-                                   .checkBox = kCheckBox,
+        PlaceAlertItems(m_window, {.picture = notice::kPicture,
+                                   .texts = {notice::kTitle, notice::kMessage},
+                                   .checkBox = notice::kDontShowAgain,
                                    .buttons = {IDOK, IDCANCEL},
                                    .largestWidth = isWide ? 600 : 400});
         SetFocus(GetDlgItem(m_window, IDOK));
@@ -176,7 +174,8 @@ class WarningDialog : public DialogPanelBase {
         MessageBeep();
     }
     bool OnCommand(int control, int) override {
-        if (control == kCheckBox) m_checked = IsItemChecked(m_window, kCheckBox);
+        if (control == notice::kDontShowAgain)
+            m_checked = IsItemChecked(m_window, notice::kDontShowAgain);
         m_accepted = control == IDOK;
         m_done = control == IDOK || control == IDCANCEL;
         return true;
@@ -207,6 +206,7 @@ class BatchEndDialog : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override {
+        constexpr int kBatchEnd = 702;
         SetWindowText(m_window, LoadString(kNoteTitle));
         SetItemString(m_window, batch_end::kText, kBatchEnd);
         SetItemCheck(m_window, batch_end::kSound, m_playSound);
@@ -225,7 +225,25 @@ class BatchEndDialog : public DialogPanelBase {
     bool& m_playSound;
 };
 
+// The engine knows windows as numbers.
+uintptr_t OwnerNumber(HWND owner) { return static_cast<uintptr_t>(owner.Param()); }
+
 }  // namespace
+
+// --- Alerts above a window --------------------------------------------------------------------
+
+void ShowError(HWND owner, int textId) { ShowError(textId, OwnerNumber(owner)); }
+void ShowWarning(HWND owner, int textId) { ShowWarning(textId, OwnerNumber(owner)); }
+bool Confirm(HWND owner, int textId) { return Confirm(textId, OwnerNumber(owner)); }
+int ShowAlert(HWND owner, int captionId, int textId, bool yesNo) {
+    return ShowAlert(captionId, textId, yesNo, OwnerNumber(owner));
+}
+int RunCustomAlert(HWND owner, AlertIcon icon, const std::string& text,
+                   const std::string& secondText, AlertButtons buttons) {
+    return RunCustomAlert(OwnerNumber(owner), icon, text, secondText, buttons);
+}
+
+// ----------------------------------------------------------------------------------------------
 
 void InstallAlertWindows() {
     static AlertWindows windows;
@@ -256,9 +274,10 @@ void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, play
 
 HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {
     if (textId == 0) return nullptr;
-    const HWND notice = CreateDialogParam(dialogs::popup_notice::kDialog, owner, nullptr);
-    SetItemString(notice, 1295, textId);
-    PlaceAlertItems(notice, {.texts = {1295}, .smallestWidth = 0, .largestWidth = 260});
+    namespace popup = dialogs::popup_notice;
+    const HWND notice = CreateDialogParam(popup::kDialog, owner, nullptr);
+    SetItemString(notice, popup::kText, textId);
+    PlaceAlertItems(notice, {.texts = {popup::kText}, .smallestWidth = 0, .largestWidth = 260});
     RECT rect;
     if (!GetWindowRect(notice, &rect)) return nullptr;
     MONITORINFO monitor;

@@ -10,6 +10,14 @@ namespace qm {
 // Makes alerts of all rooms appear as windows, until the program ends.
 void InstallAlertWindows();
 
+// As those of `base/alerts.h`, but above this window in place of the active one.
+void ShowError(HWND owner, int textId);
+void ShowWarning(HWND owner, int textId);
+bool Confirm(HWND owner, int textId);
+int ShowAlert(HWND owner, int captionId, int textId, bool yesNo = false);
+int RunCustomAlert(HWND owner, AlertIcon icon, const std::string& text,
+                   const std::string& secondText, AlertButtons buttons);
+
 struct Warning {
     int messageId = 0;
     int titleId = 0;        // 0: none

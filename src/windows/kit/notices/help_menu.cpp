@@ -11,7 +11,7 @@
 #include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
-#include "windows/kit/dialogs/dialog_window.h"
+#include "windows/kit/notices/link_dialog.h"
 #include "windows/kit/places/control_places.h"
 
 namespace qm {
@@ -21,19 +21,19 @@ namespace {
 constexpr int kNotFound = 274, kExpectedPath = 62670, kMoreOnTheWeb = 62671;
 constexpr int kNoReader = 521, kNoPlayer = 570;
 
-void ShowLinkDialog(HWND owner, const HelpTopic& topic, const std::string& path) {
+void ShowWhereToGet(HWND owner, const HelpTopic& topic, const std::string& path) {
     const HelpLink* const link = GetHelpLinkCatalog().FindHelpLink(topic.key);
     const bool hasAddress = link && link->address.starts_with("https://");
     if (!hasAddress) {
         ShowError(FillText(LoadString(kExpectedPath), {path}));
         return;
     }
-    LinkDialog(owner).Show(kNotFound, {kMoreOnTheWeb, link->address}, {});
+    RunLinkDialog(owner, kNotFound, {kMoreOnTheWeb, link->address});
 }
 
 void OpenHelpFile(HWND owner, const HelpTopic& topic) {
     const std::string path = GetHelpLinkCatalog().GetPath(topic.kind, topic.key);
-    if (path.empty() || !GetFileStatus(path)) return ShowLinkDialog(owner, topic, path);
+    if (path.empty() || !GetFileStatus(path)) return ShowWhereToGet(owner, topic, path);
     OpenDocument(path, [path, isGuide = topic.kind == HelpKind::kDocument] {
         ShowError(FillText(LoadString(isGuide ? kNoReader : kNoPlayer), {path}));
     });
@@ -96,7 +96,7 @@ bool HelpFileExists(HelpKind kind, const std::string& key) {
 void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND owner) {
     if (topics.empty()) return;
     const std::vector<Entry> entries = ListEntries(topics);
-    if (entries.empty()) return ShowLinkDialog(owner, topics.front(), "");
+    if (entries.empty()) return ShowWhereToGet(owner, topics.front(), "");
     size_t chosen = 0;
     if (entries.size() > 1) {
         const HMENU menu = CreatePopupMenu();

@@ -90,18 +90,13 @@ HelpText NewsOr(HelpText help) {
     return gHelp.isNewsInLine ? HelpText{gHelp.news} : help;
 }
 
-// Pairs of controls that lie over others without being meant.
-std::pair<int, int> ExcludedControls(int dialogId) {
-    switch (dialogId) {
-        case 1545:
-            return {1384, 1385};
-        case 1578:
-            return {1628, 1629};
-        case 1608:
-            return {1432, 1400};
-        default:
-            return {0, 0};
+// The first visible control at a point of the screen, or 0.
+int FindChildAtPoint(HWND window, POINT point) {
+    for (HWND child : ChildWindows(window)) {
+        const int id = GetDlgCtrlID(child);
+        if (id > 0 && IsWindowVisible(child) && IsPointInItem(child, 0, point)) return id;
     }
+    return 0;
 }
 
 void AddItemTooltip(HWND window, int control) {
@@ -171,8 +166,7 @@ void UpdateHelpLine(HWND dialog, int dialogId) {
     const POINT mouse = GetCursorPos();
     // The dialog and its pages each tell about their own controls.
     if (GetActiveWindow() != top || DialogAt(top, mouse) != dialog) return;
-    const auto [first, second] = ExcludedControls(dialogId);
-    const int control = FindChildAtPoint(dialog, mouse, first, second);
+    const int control = FindChildAtPoint(dialog, mouse);
     WriteHelpLine(NewsOr(GetTooltipText(dialogId, dialog, control)));
 }
 
@@ -195,14 +189,5 @@ void ShowNews(const std::string& text) {
 
 const std::string& LatestNews() { return gHelp.news; }
 bool IsNewsInHelpLine() { return gHelp.isNewsInLine; }
-
-int FindChildAtPoint(HWND window, POINT point, int excluded1, int excluded2) {
-    for (HWND child : ChildWindows(window)) {
-        const int id = GetDlgCtrlID(child);
-        if (id <= 0 || id == excluded1 || id == excluded2 || !IsWindowVisible(child)) continue;
-        if (IsPointInItem(child, 0, point)) return id;
-    }
-    return 0;
-}
 
 }  // namespace qm

@@ -65,7 +65,4 @@ void ShowNews(const std::string& text);
 const std::string& LatestNews();
 bool IsNewsInHelpLine();
 
-// Id of the first visible control at a point of the screen, or 0.
-int FindChildAtPoint(HWND window, POINT screenPoint, int excluded1 = 0, int excluded2 = 0);
-
 }  // namespace qm

@@ -46,7 +46,7 @@ class ProgressWindow : public DialogPanelBase {
  public:
     // Over a window of its own choice, or the main window.
     explicit ProgressWindow(HWND over)
-        : DialogPanelBase(over ? over : GetFrontWindow(), 199, false),
+        : DialogPanelBase(over ? over : GetFrontWindow(), kDialog, false),
           m_over(over ? over : GetMainWindow()) {}
 
     void ShowLevel(const ProgressLevel& level, const std::string& text) {
@@ -60,9 +60,8 @@ class ProgressWindow : public DialogPanelBase {
     }
 
     void ShowFraction(double fraction, const std::string& counter) {
-        SendDlgItemMessage(
-            m_window, kBar, PBM_SETPOS,
-            static_cast<uintptr_t>(std::lround(std::clamp(fraction, 0.0, 1.0) * 100)));
+        ShowProgress(m_window, kBar,
+                     static_cast<int>(std::lround(std::clamp(fraction, 0.0, 1.0) * 100)));
         SetItemTextIfChanged(m_window, kCounter, counter);
         LetWindowsPaint();
     }
@@ -90,7 +89,7 @@ class ProgressWindow : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override {
-        SendDlgItemMessage(m_window, kBar, PBM_SETRANGE32, 0, intptr_t{100});
+        ShowProgress(m_window, kBar, 0);
         m_places.CollectControlRects(m_window);
         m_margin = m_places.GetRect(kMessage).left;
         Arrange();
@@ -180,8 +179,8 @@ class ProgressWindows : public ProgressSink {
         m_status = nullptr;
         if (text.empty()) return;
         m_status = CreateDialogParam(dialogs::status::kDialog, GetMainWindow(), nullptr);
-        SetItemText(m_status, kStatusText, text);
-        PlaceAlertItems(m_status, {.texts = {kStatusText}});
+        SetItemText(m_status, dialogs::status::kText, text);
+        PlaceAlertItems(m_status, {.texts = {dialogs::status::kText}});
         CenterWindowOnWindow(m_status, GetMainWindow());
         ShowWindow(m_status, SW_SHOWNOACTIVATE);
         LetWindowsPaint(kTimeToAppear);
@@ -194,8 +193,6 @@ class ProgressWindows : public ProgressSink {
     HWND Window() const { return m_dialog ? m_dialog->Window() : HWND(); }
 
  private:
-    static constexpr int kStatusText = 1114;
-
     std::unique_ptr<ProgressWindow> m_dialog;
     HWND m_status;
 };

@@ -2,12 +2,20 @@
 // and the picture of the image in work, and a small one for short waits.
 #pragma once
 
+#include "engine/image/progress.h"
 #include "platform/window.h"
 
 namespace qm {
 
 // Makes the progress of all rooms appear as windows, until the program ends.
 void InstallProgressWindows();
+
+// A level of progress above this window, with a Cancel button.
+class ProgressAbove : public ProgressScope {
+ public:
+    ProgressAbove(HWND owner, int messageId)
+        : ProgressScope(messageId, 0, true, static_cast<uintptr_t>(owner.Param())) {}
+};
 
 // Null while nothing is shown. Messages of a running operation belong to this window.
 HWND GetProgressWindow();

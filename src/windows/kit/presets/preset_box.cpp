@@ -83,7 +83,7 @@ void PresetBox::Fill() {
 }
 
 void PresetBox::ShowCurrent() {
-    if (SendDlgItemMessage(m_dialog, m_list, CB_GETDROPPEDSTATE)) return;  // the person chooses
+    if (IsComboOpen(m_dialog, m_list)) return;  // the person chooses
     const int presets = ComboGetCount(m_dialog, m_list) - static_cast<int>(m_entries.size());
     int found = presets + m_save;
     for (int entry = presets; entry > 0; --entry) {

@@ -1,11 +1,11 @@
 #include "windows/kit/presets/preset_files.h"
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
@@ -17,14 +17,13 @@ constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406, kAllF
 }  // namespace
 
 std::optional<int32_t> SavePreset(HWND owner, ResourceFile& store, const NewPreset& preset) {
-    const auto parent = static_cast<uintptr_t>(owner.Param());
     const auto name = PromptForName(owner, preset.name, preset.promptId);
     if (!name) return std::nullopt;
-    if (FindResourceByName(store, preset.type, *name) && !Confirm(kAskReplace, parent)) {
+    if (FindResourceByName(store, preset.type, *name) && !Confirm(owner, kAskReplace)) {
         return std::nullopt;
     }
     const auto id = SaveNamedResource(store, preset.type, preset.data, *name);
-    if (!id) ShowError(kNotSaved, parent);
+    if (!id) ShowError(owner, kNotSaved);
     return id;
 }
 
@@ -38,13 +37,12 @@ ResourceFile ChoosePresetStore(HWND owner) {
     const std::vector<std::string> chosen = ChooseFiles(dialog);
     ResourceFile store;
     if (chosen.empty()) return store;
-    const auto parent = static_cast<uintptr_t>(owner.Param());
     if (AreSameFile(chosen[0], gPreferenceFile.Path()) ||
         AreSameFile(chosen[0], gSessionFile.Path())) {
-        ShowError(kOwnFile, parent);
+        ShowError(owner, kOwnFile);
     } else if (!store.OpenReadOnly(chosen[0]) || !store.IsSound()) {
         store.Close();
-        ShowError(kNoPresetFile, parent);
+        ShowError(owner, kNoPresetFile);
     }
     return store;
 }

@@ -1,9 +1,9 @@
 #include "windows/kit/presets/preset_lists.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "dialogs/delete_resources.h"
-#include "engine/base/alerts.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/name_order.h"
 #include "engine/frames/given_numbers.h"
@@ -11,8 +11,10 @@
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/icon_items.h"
+#include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/alert_dialogs.h"
 
 namespace qm {
 using namespace dialogs::delete_resources;
@@ -57,38 +59,31 @@ class DeleteResourcesDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kNotDeleted = 61905;
+    struct Line {
+        std::string name;  // several presets may have the same
+        int32_t id;
+    };
 
     bool OnInitDialog() override {
-        struct Entry {
-            std::string name;
-            int32_t id;
-        };
-        std::vector<Entry> entries;
         const ResourceFile& store = m_resources.store;
         for (int index = 1; index <= CountResources(store, m_resources.type); ++index) {
             const int32_t id = GetResourceIdByIndex(store, m_resources.type, index).value_or(0);
             std::optional<std::string> name =
                 GetResourceNameByIndex(store, m_resources.type, index);
             if (name && m_resources.shownName) name = m_resources.shownName(*name);
-            if (name && id >= m_resources.lowestId) entries.push_back({*name, id});
+            if (name && id >= m_resources.lowestId) m_lines.push_back({*name, id});
         }
         if (m_resources.sorted) {
-            std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) {
+            std::ranges::stable_sort(m_lines, [](const Line& a, const Line& b) {
                 return CompareNames(a.name, b.name) < 0;
             });
         }
-        for (const Entry& entry : entries) {
-            const intptr_t place =
-                SendDlgItemMessage(m_window, kList, LB_ADDSTRING, 0, entry.name.c_str());
-            SendDlgItemMessage(m_window, kList, LB_SETITEMDATA, static_cast<uintptr_t>(place),
-                               static_cast<intptr_t>(entry.id));
-        }
+        for (const Line& line : m_lines) AddLine(m_window, kList, line.name);
         SetFocus(GetDlgItem(m_window, kList));
         return true;
     }
     void OnInitDone() override {
-        EnableItem(m_window, kDelete, SendDlgItemMessage(m_window, kList, LB_GETSELCOUNT) > 0);
+        EnableItem(m_window, kDelete, SelectedLine(m_window, kList).has_value());
     }
 
     bool OnCommand(int control, int) override {
@@ -99,7 +94,7 @@ class DeleteResourcesDialog : public DialogPanelBase {
                 DeleteSelected();
                 break;
             case kSelectAllCommand:
-                SendDlgItemMessage(m_window, kList, LB_SETSEL, true, -1);
+                SelectAllLines(m_window, kList);
                 break;
             case kList:
                 break;
@@ -110,20 +105,17 @@ class DeleteResourcesDialog : public DialogPanelBase {
         return true;
     }
 
-    // Several presets may have the same name; the id tells which one is meant.
     void DeleteSelected() {
-        std::vector<int> selected;
+        constexpr int kNotDeleted = 61905;
         std::string refused;
-        SendDlgItemMessage(m_window, kList, LB_GETSELITEMS, 0, &selected);
-        for (auto entry = selected.rbegin(); entry != selected.rend(); ++entry) {
-            const auto place = static_cast<uintptr_t>(*entry);
-            const auto id =
-                static_cast<int32_t>(SendDlgItemMessage(m_window, kList, LB_GETITEMDATA, place));
+        for (const int line : std::views::reverse(SelectedLines(m_window, kList))) {
+            const int32_t id = m_lines[line].id;
             const std::optional<RecordsInUse>& inUse = m_resources.inUse;
             if (inUse && !MayDelete(m_window, *inUse, id)) {
                 if (!inUse->unreadable.empty()) return;
             } else if (Delete(id)) {
-                SendDlgItemMessage(m_window, kList, LB_DELETESTRING, place);
+                RemoveLine(m_window, kList, line);
+                m_lines.erase(m_lines.begin() + line);
             } else {
                 refused +=
                     "\n" + GetResourceName(m_resources.store, m_resources.type, id).value_or("");
@@ -138,6 +130,7 @@ class DeleteResourcesDialog : public DialogPanelBase {
     }
 
     const DeletableResources& m_resources;
+    std::vector<Line> m_lines;  // as the list shows them
 };
 
 }  // namespace
@@ -198,7 +191,7 @@ bool MayDelete(HWND owner, const RecordsInUse& inUse, int32_t id) {
     constexpr int kInUse = 162, kCantBeRead = 61907;
     if (!inUse.Contains(id)) return true;
     if (inUse.unreadable.empty()) {
-        ShowError(kInUse, static_cast<uintptr_t>(owner.Param()));
+        ShowError(owner, kInUse);
     } else {
         ShowError(LoadString(kCantBeRead) + "\n" + inUse.unreadable);
     }
