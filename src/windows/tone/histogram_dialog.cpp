@@ -241,15 +241,16 @@ class HistogramDialog : public ToneTool {
     }
 
     void ShowValues() override {
-        constexpr int kHighlight = 450, kShadow = 451;                          // texts
-        constexpr int kModes[2][3] = {{7037, 7041, 7042}, {7037, 7038, 7039}};  // inks, levels
+        constexpr int kHighlight = 450, kShadow = 451;  // texts
+        constexpr int kModePictures[2][3] = {{7037, 7041, 7042},
+                                             {7037, 7038, 7039}};  // inks, levels
         const bool rgb = ShowsRgbChannels();
         ShowChannels();
         SetItemTextIfChanged(m_window, kLeftLabel, LoadString(rgb ? kShadow : kHighlight));
         SetItemTextIfChanged(m_window, kRightLabel, LoadString(rgb ? kHighlight : kShadow));
         const HistogramView view = GetHistogramView();
         SetButtonImageIfChanged(m_window, kHistogramMode,
-                                LoadBitmap(kModes[rgb][static_cast<int>(view.mode)]));
+                                LoadBitmap(kModePictures[rgb][static_cast<int>(view.mode)]));
         SetItemTextIfChanged(m_window, kHistogramScale, LetterOfMode(view.isLogarithmic));
         SetItemTextIfChanged(m_window, kMidtoneMode,
                              LetterOfMode(gMasterToneRecord.logarithmicMiddle != 0));

@@ -27,6 +27,13 @@ inline void ChooseEntry(HWND dialog, int combo, std::string_view text) {
     ChooseEntry(dialog, combo, ComboFindText(dialog, combo, text));
 }
 
+// To a position, and the mouse lets go there.
+inline void SlideTo(HWND dialog, int slider, int position) {
+    SetTrackbarPos(dialog, slider, position);
+    for (const uintptr_t code : {TB_THUMBPOSITION, TB_ENDTRACK})
+        SendMessage(dialog, WM_HSCROLL, code, GetDlgItem(dialog, slider).Param());
+}
+
 // Tabs count from 0.
 inline void ClickTab(HWND dialog, int tabs, int tab) {
     RECT place;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "dialogs/contrast.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
 
@@ -41,10 +42,10 @@ TEST(ContrastDialog, LiftsShadowsOnThePreviewWhileItIsOpen) {
         EXPECT_EQ(GetTrackbarPos(dialog, kStrengthSlider), 0);
         EXPECT_LT(GetRValue(preview.ColorAt(kShadow)), GetRValue(lifted));
 
-        test::Click(GetDlgItem(dialog, kSwitch));
+        test::ClickItem(dialog, kSwitch);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kStrength)));
         EXPECT_EQ(preview.ColorAt(kShadow), shadow);
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     RunContrastOptimisationDialog(preview.Window());
     EXPECT_EQ(CurrentFrame().contrastOptimisationOn, 0);

@@ -20,6 +20,7 @@
 #include "engine/tone/gradation_presets.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -59,7 +60,6 @@ class ToneDialogs : public testing::Test {
         FocusItemAndSelect(dialog, field);
         test::Type(GetDlgItem(dialog, field), text);
     }
-    static void Press(HWND dialog, int button) { test::Click(GetDlgItem(dialog, button)); }
     int RedAt(int level) const { return GetRValue(m_preview.ColorAt({level, 30})); }
 
     test::PreviewWindow m_preview;
@@ -70,7 +70,7 @@ TEST_F(ToneDialogs, OpeningAndOkChangeNothing) {
     for (const Run run :
          {Gradation, RunHistogramDialog, RunGlobalColorDialog, RunExpertDialog, RunMidKepDialog}) {
         const auto tones = CurrentFrame().toneBlocks;
-        In(run, [](HWND dialog) { Press(dialog, IDOK); });
+        In(run, [](HWND dialog) { test::ClickItem(dialog, IDOK); });
         EXPECT_EQ(CurrentFrame().toneBlocks, tones);
     }
 }
@@ -96,10 +96,10 @@ TEST_F(ToneDialogs, CancelAndUndoBringEverythingBack) {
             const FrameSettings changed = CurrentFrame();
             EXPECT_NE(changed, before);
             for (int i = 0; i < 2; ++i) {
-                SendMessage(dialog, WM_COMMAND, kUndoCommand);
+                SendCommand(dialog, kUndoCommand);
                 EXPECT_EQ(CurrentFrame(), i == 0 ? before : changed);
             }
-            Press(dialog, IDCANCEL);
+            test::ClickItem(dialog, IDCANCEL);
         });
         EXPECT_EQ(CurrentFrame(), before);
     }
@@ -110,7 +110,7 @@ TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
     In(RunHistogramDialog, [&](HWND dialog) {
         Enter(dialog, kLeftInput, "20");
         Enter(dialog, kRightInput, "220");
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     for (const int level : {10, 20, 70, 120, 170, 220, 240}) {
         const double stretched = std::clamp((level - 20) * 255.0 / 200, 0.0, 255.0);
@@ -127,7 +127,7 @@ TEST_F(ToneDialogs, HelpBelongsToTheFieldThatIsShown) {
         In(RunHistogramDialog, [&](HWND dialog) {
             EXPECT_EQ(GetTooltipText(kDialog, dialog, kLeftInput).text,
                       LoadString(hasInks ? kHighlightHelp : kShadowHelp));
-            Press(dialog, IDCANCEL);
+            test::ClickItem(dialog, IDCANCEL);
         });
     }
 }
@@ -139,7 +139,7 @@ TEST_F(ToneDialogs, TypingPushesNoOtherChannel) {
     In(RunHistogramDialog, [&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kRightInput), "240");
         Enter(dialog, kRightInput, "241");
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     for (size_t i = 0; i < 3; ++i)
         EXPECT_EQ(CurrentFrame().toneBlocks[i + 1].highlightPoint, kHighlights[i] + 1);
@@ -152,8 +152,8 @@ TEST_F(ToneDialogs, ResetKeepsTheCurvesOfChannels) {
     CurrentFrame().toneBlocks[kBlueTone].shadowPoint = 20;
     SelectChannels(1 << kRedTone);
     In(RunHistogramDialog, [](HWND dialog) {
-        Press(dialog, kReset);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, kReset);
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].shadowPoint, 0);
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].outputs[3], 150);
@@ -169,7 +169,7 @@ TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
         EXPECT_EQ(gMasterToneRecord.minimumOutput, 20);
         test::FireTimer(dialog, kCouplingTimer);
         EXPECT_EQ(GetItemText(dialog, kLeftOutput), "40");
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].minimumOutput, 40);
 }
@@ -198,10 +198,10 @@ TEST_F(ToneDialogs, UndoBringsBackTheCurveThatCtrlHasBent) {
         DragMiddlePointUp(dialog, {VK_LBUTTON, VK_CONTROL});
         EXPECT_NE(CurrentFrame().toneBlocks, tones);
         EXPECT_EQ(gTonePointLocks, kAllTonePoints);
-        SendMessage(dialog, WM_COMMAND, kUndoCommand);
+        SendCommand(dialog, kUndoCommand);
         EXPECT_EQ(CurrentFrame().toneBlocks, tones);
         EXPECT_EQ(gTonePointLocks, kAllTonePoints) << "all points can still be dragged";
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
@@ -210,7 +210,7 @@ TEST_F(ToneDialogs, ACurvePointIsDragged) {
         DragMiddlePointUp(dialog, {VK_LBUTTON});
         EXPECT_NEAR(CurrentFrame().toneBlocks[kGreenTone].outputs[3], 160, 4);
         EXPECT_NEAR(RedAt(128), 160, 5);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
@@ -228,7 +228,7 @@ TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
         Enter(dialog, kPoint12, "10");
         Enter(dialog, kPoint25, "20");
         expectPoints(dialog);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     const auto tones = CurrentFrame().toneBlocks;
     ValidateFrameList(gFrameList, gFrameSource, false);
@@ -236,57 +236,46 @@ TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
     EXPECT_LT(RedAt(64), 40);
     In(Gradation, [&](HWND dialog) {
         expectPoints(dialog);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
 TEST_F(ToneDialogs, CurvesAreSavedAndFoundAgain) {
     using namespace dialogs::gradation;
-    const auto choose = [](HWND dialog, int entry) {
-        ComboSelect(dialog, kPresets, entry);
-        SendMessage(dialog, WM_COMMAND, kPresets | CBN_SELCHANGE << 16,
-                    GetDlgItem(dialog, kPresets).Param());
-    };
     In(Gradation, [&](HWND dialog) {
         Enter(dialog, kContrast, "25");
         const int count = ComboGetCount(dialog, kPresets);
         test::WhenModal([](HWND prompt) {
             SetItemText(prompt, dialogs::name::kName, "Strong");
-            Press(prompt, IDOK);
+            test::ClickItem(prompt, IDOK);
         });
-        choose(dialog, count);
+        test::ChooseEntry(dialog, kPresets, count);
         EXPECT_EQ(ComboGetCount(dialog, kPresets), count + 1);
         EXPECT_EQ(ComboGetItemText(dialog, kPresets, 1), "Strong");
         EXPECT_EQ(ComboGetSelection(dialog, kPresets), 1);
         Enter(dialog, kContrast, "0");
         EXPECT_EQ(ComboGetSelection(dialog, kPresets), count + 1) << "no preset has these curves";
-        choose(dialog, 1);
+        test::ChooseEntry(dialog, kPresets, 1);
         EXPECT_EQ(GetItemText(dialog, kContrast), "25");
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kBlueTone].contrast, 25);
 }
 
 TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
     using namespace dialogs::color_balance;
-    const auto slide = [](HWND dialog, int position) {
-        SetTrackbarPos(dialog, kRedSlider, position);
-        for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK})
-            SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(code),
-                        GetDlgItem(dialog, kRedSlider).Param());
-    };
     In(RunGlobalColorDialog, [&](HWND dialog) {
-        slide(dialog, 80);
+        test::SlideTo(dialog, kRedSlider, 80);
         EXPECT_NEAR(RedAt(128), 158, 3);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     const auto tones = CurrentFrame().toneBlocks;
     EXPECT_EQ(tones[kRedTone].outputs[3], 158);
     In(RunGlobalColorDialog, [&](HWND dialog) {
         EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 80);
-        Press(dialog, kReset);
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone], ToneChannelBlock{});
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks, tones);
 }
@@ -300,15 +289,12 @@ TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
     for (const bool addsAll : {true, false}) {
         SCOPED_TRACE(addsAll);
         In(RunGlobalColorDialog, [&](HWND dialog) {
-            Press(dialog, kHalfTonesButton);
-            SetTrackbarPos(dialog, kRedSlider, 80);
-            for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK})
-                SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(code),
-                            GetDlgItem(dialog, kRedSlider).Param());
+            test::ClickItem(dialog, kHalfTonesButton);
+            test::SlideTo(dialog, kRedSlider, 80);
             ASSERT_EQ(outputs(kHalfPoint), 158);
             ASSERT_EQ(outputs(kQuarterPoint), 192);
             if (!addsAll) test::KeysDown({VK_SHIFT});
-            Press(dialog, addsAll ? kAllTonesButton : kQuarterTonesButton);
+            test::ClickItem(dialog, addsAll ? kAllTonesButton : kQuarterTonesButton);
             test::KeysDown({});
             EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 80);
             EXPECT_EQ(outputs(kHalfPoint), 158);
@@ -316,9 +302,9 @@ TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
             EXPECT_EQ(outputs(kThreeQuarterPoint), addsAll ? 94 : 64);
 
             // A range by itself shows its own balance.
-            Press(dialog, kThreeQuarterTonesButton);
+            test::ClickItem(dialog, kThreeQuarterTonesButton);
             EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), addsAll ? 80 : 50);
-            Press(dialog, IDCANCEL);
+            test::ClickItem(dialog, IDCANCEL);
         });
     }
 }
@@ -329,7 +315,7 @@ TEST_F(ToneDialogs, MidKepTakesOnlyWhatThePictureKeeps) {
     const auto type = [&](HWND dialog) {
         for (const auto& [field, text] : {std::pair(kRedSource1, "200"), {kRedDestination1, "120"}})
             if (IsWindowEnabled(GetDlgItem(dialog, field))) Enter(dialog, field, text);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     };
     const auto expectKept = [] {
         const FrameSettings before = CurrentFrame();
@@ -353,7 +339,7 @@ TEST_F(ToneDialogs, NumbersOfOtherFieldsStayExactWithInks) {
         EXPECT_EQ(GetItemText(dialog, kRedName), "C:");
         EXPECT_EQ(GetItemText(dialog, kRedPoint0), "0") << "the lightest point";
         Enter(dialog, kRedPoint50, "40");
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kGreenTone], green);
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].outputs[3], 153);
@@ -364,12 +350,12 @@ TEST_F(ToneDialogs, AltAndADigitFillARow) {
     constexpr int kRow[] = {kRedPoint50, kGreenPoint50, kBluePoint50, kGreyPoint50};
     In(RunExpertDialog, [&](HWND dialog) {
         FocusItemAndSelect(dialog, kRedPoint50);
-        SendMessage(dialog, WM_COMMAND, kFirstDigitCommand + 5);
+        SendCommand(dialog, kFirstDigitCommand + 5);
         for (const int field : kRow) EXPECT_EQ(GetItemText(dialog, field), "5") << field;
-        SendMessage(dialog, WM_COMMAND, kUndoCommand);
+        SendCommand(dialog, kUndoCommand);
         for (const int field : kRow)
             EXPECT_EQ(GetItemText(dialog, field), "128") << "at once: " << field;
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
 }
 
@@ -393,7 +379,7 @@ TEST_F(ToneDialogs, FixedPipettesHaveAWindow) {
         OpenFixedPipetteDialog();  // brings it up to date
         EXPECT_EQ(GetItemText(page, kReference1), "100") << "as it was when the tool was opened";
         EXPECT_EQ(GetItemText(page, kAfter1), "120");
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
