@@ -108,11 +108,7 @@ bool ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
 
 FormatOptions MakeFormatOptions(const HotFolderSettings& folder) {
     FormatOptions options;
-    const JpegOptions jpeg{.version = static_cast<int16_t>(folder.jpegVersion),
-                           .quality = static_cast<int16_t>(folder.jpegQuality),
-                           .isBaseline = folder.jpegBaseline,
-                           .isOptimized = folder.jpegOptimizeCoding,
-                           .isProgressive = folder.jpegProgressive};
+    const JpegOptions jpeg = GetJpegOptions(folder);
     const bool isSound =
         jpeg.version == JpegOptions().version && jpeg.quality >= 1 && jpeg.quality <= 100;
     if (isSound) options.jpeg = jpeg;
@@ -211,6 +207,22 @@ void LogFailure(const char* step, const std::string& path, const std::string& re
 }
 
 }  // namespace
+
+JpegOptions GetJpegOptions(const HotFolderSettings& folder) {
+    return {.version = static_cast<int16_t>(folder.jpegVersion),
+            .quality = static_cast<int16_t>(folder.jpegQuality),
+            .isBaseline = folder.jpegBaseline,
+            .isOptimized = folder.jpegOptimizeCoding,
+            .isProgressive = folder.jpegProgressive};
+}
+
+void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
+    folder.jpegVersion = static_cast<uint16_t>(options.version);
+    folder.jpegQuality = static_cast<uint16_t>(options.quality);
+    folder.jpegBaseline = options.isBaseline;
+    folder.jpegOptimizeCoding = options.isOptimized;
+    folder.jpegProgressive = options.isProgressive;
+}
 
 HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
                                         bool& isWritten) {

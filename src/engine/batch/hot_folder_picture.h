@@ -3,9 +3,13 @@
 
 #include <string>
 
+#include "engine/formats/jpeg_options.h"
 #include "engine/settings/hot_folder_document.h"
 
 namespace qm {
+
+JpegOptions GetJpegOptions(const HotFolderSettings& folder);
+void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder);
 
 enum class HotFolderResult {
     kMoved,    // finished or failed, the original has left the folder

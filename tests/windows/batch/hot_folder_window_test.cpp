@@ -6,6 +6,7 @@
 #include <memory>
 #include <thread>
 
+#include "dialogs/hot_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/settings/general_settings.h"
@@ -18,10 +19,8 @@
 #include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
+using namespace dialogs::hot_folders;
 namespace {
-
-enum Item { kFolders = 1700, kNew = 1701, kName = 1711, kInput = 1721, kOutput = 1724 };
-enum Button { kChooseInput = 1722, kStart = 1319, kStop = 1325, kClose = 1394 };
 
 class HotFolderWindowTest : public testing::Test {
  protected:
@@ -39,8 +38,8 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kName)));
         SetDlgItemText(window, kName, "Scans");
         test::AnswerFile({File("in")});
-        press(kChooseInput);
-        SetDlgItemText(window, kOutput, File("missing"));
+        press(kChooseInputFolder);
+        SetDlgItemText(window, kOutputFolder, File("missing"));
 
         press(kStart);
         EXPECT_NE(test::LastAlert().find("Scans"), std::string::npos);
@@ -65,7 +64,6 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
 
 // Who has worked on negatives would get all pictures of the night inverted.
 TEST_F(HotFolderWindowTest, SaysThatPicturesAreProcessedAsNegatives) {
-    constexpr int kNegativeWarning = 1733;
     for (const bool isNegative : {true, false}) {
         WritableGeneralSettings().internalNegative = isNegative;
         test::WhenModal([&](HWND window) {
