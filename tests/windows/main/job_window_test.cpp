@@ -2,8 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
+#include "dialogs/copy_settings.h"
+#include "dialogs/general_options.h"
+#include "dialogs/jobs.h"
+#include "dialogs/multi_job.h"
+#include "dialogs/processing_options.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/job.h"
@@ -28,24 +34,18 @@
 #include "support/tiff_fixture.h"
 #include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_lines.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
 
 namespace qm {
+using namespace dialogs::jobs;
 namespace {
-
-enum Item {
-    kAddFrame = 1007,
-    kAddAllFrames = 1004,
-    kEditEntry = 1252,
-    kEntries = 1250,
-    kStart = 1248,
-    kSettings = 1281,
-};
 
 class JobWindowTest : public MainWindowTest {
  protected:
@@ -55,19 +55,21 @@ class JobWindowTest : public MainWindowTest {
         test::Click(GetDlgItem(GetJobWindow(), item));
         test::Pump();
     }
-    static void Select(std::vector<int> lines) {
-        SendDlgItemMessage(GetJobWindow(), kEntries, LB_SETSEL, false, intptr_t{-1});
-        for (const int line : lines)
-            SendDlgItemMessage(GetJobWindow(), kEntries, LB_SETSEL, true, intptr_t{line});
-        SendMessage(GetJobWindow(), WM_COMMAND, kEntries | LBN_SELCHANGE << 16);
+    static void Select(const std::vector<int>& wanted) {
+        const HWND list = GetDlgItem(GetJobWindow(), kEntries);
+        for (int line = 0; line < CountLines(GetJobWindow(), kEntries); ++line) {
+            const bool isWanted = std::ranges::find(wanted, line) != wanted.end();
+            if (IsLineSelected(GetJobWindow(), kEntries, line) != isWanted)
+                test::Click(list, {20, line * GetJobLineHeight(list) + 10}, VK_LBUTTON, MK_CONTROL);
+        }
     }
     static void OpenWithEntries() {
         RunCommand(kJobsCommand);
         gFrameList.push_back(CurrentFrame());
         test::WhenModal([](HWND dialog) {
-            EXPECT_EQ(GetDialogId(dialog), 357);
+            EXPECT_EQ(GetDialogId(dialog), dialogs::processing_options::kDialog);
             // The frames keep their tones unless the person asks for others.
-            EXPECT_FALSE(IsDlgButtonChecked(dialog, 1291));
+            EXPECT_FALSE(IsItemChecked(dialog, dialogs::processing_options::kAdjusts));
             test::Click(GetDlgItem(dialog, IDOK));
         });
         Press(kAddAllFrames);
@@ -100,11 +102,11 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
         // Copied to the other entry.
         Select({0, 1});
         test::WhenModal([](HWND dialog) {
-            EXPECT_EQ(GetDialogId(dialog), 356);
-            test::Click(GetDlgItem(dialog, 1293));
+            EXPECT_EQ(GetDialogId(dialog), dialogs::copy_settings::kDialog);
+            test::Click(GetDlgItem(dialog, dialogs::copy_settings::kGradation));
             test::Click(GetDlgItem(dialog, IDOK));
         });
-        Press(kSettings);
+        Press(kCopySettings);
         EXPECT_EQ(gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput, 70);
 
         // Nothing is lost without a question.
@@ -172,7 +174,7 @@ TEST_F(JobWindowTest, TakesCameraRawPicturesWithoutDecodingThem) {
     RunSession([&](HWND) {
         RunCommand(kJobsCommand);
         test::WhenModal([](HWND dialog) {
-            EXPECT_TRUE(IsDlgButtonChecked(dialog, 1291));
+            EXPECT_TRUE(IsItemChecked(dialog, dialogs::processing_options::kAdjusts));
             test::Click(GetDlgItem(dialog, IDOK));
         });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {raw}}, *gJob));
@@ -225,6 +227,29 @@ TEST_F(JobWindowTest, MakesAnEntryReadyAgainFromTheMenuOfTheList) {
     });
 }
 
+TEST_F(JobWindowTest, SaysWhyNothingRunsThoughOtherEntriesWait) {
+    const std::string folder = m_home.Folder().File("out");
+    std::filesystem::create_directory(folder);
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        gJob->output.path = folder + "/Pict";
+        gJob->entries[0].settings.status = JobStatus::kDone;
+        Select({0});
+        Press(kStart);
+        EXPECT_TRUE(test::LastAlert().starts_with("The selected entries have run already."));
+        EXPECT_NE(test::LastAlert().find("\"Reset status\""), std::string::npos);
+        EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kWaiting);
+
+        Select({});
+        Press(kStart);
+        EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kDone);
+        EXPECT_EQ(ListFolder(folder).size(), 1);
+        Press(kStart);
+        EXPECT_TRUE(test::LastAlert().starts_with("All entries have run already."));
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
     RunSession([](HWND) {
         RunCommand(kJobsCommand);
@@ -248,10 +273,11 @@ TEST_F(JobWindowTest, GreysToolsThatAnEntryDoesNotHave) {
             EXPECT_EQ(IsWindowEnabled(GetDlgItem(window, kPrintCommand)), !isEditing);
             EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kContrastCommand)));
             test::WhenModal([isEditing](HWND dialog) {
-                constexpr int kGeneralPage = 341, kOptionSets = 1162;
                 for (HWND page : ChildWindows(dialog)) {
-                    if (GetDialogId(page) != kGeneralPage) continue;
-                    EXPECT_EQ(IsWindowEnabled(GetDlgItem(page, kOptionSets)), !isEditing);
+                    if (GetDialogId(page) != dialogs::general_options::kDialog) continue;
+                    EXPECT_EQ(
+                        IsWindowEnabled(GetDlgItem(page, dialogs::general_options::kOptionSets)),
+                        !isEditing);
                 }
                 test::Click(GetDlgItem(dialog, IDCANCEL));
             });
@@ -298,11 +324,11 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
         for (const char* const name : {"First", "Second"}) ASSERT_TRUE(SaveJob(*gJob, name));
         const auto run = [&](int answer) {
             test::WhenModal([&](HWND dialog) {
-                EXPECT_EQ(GetDialogId(dialog), 1558);
-                SendDlgItemMessage(dialog, 1466, LB_SETSEL, true, intptr_t{-1});
-                SendMessage(dialog, WM_COMMAND, 1466 | LBN_SELCHANGE << 16);
+                EXPECT_EQ(GetDialogId(dialog), dialogs::multi_job::kDialog);
+                SelectAllLines(dialog, dialogs::multi_job::kJobs);
+                SendCommand(dialog, dialogs::multi_job::kJobs);
                 test::AnswerAlert(answer);
-                test::Click(GetDlgItem(dialog, 1467));
+                test::Click(GetDlgItem(dialog, dialogs::multi_job::kStart));
                 test::Click(GetDlgItem(dialog, IDCANCEL));
             });
             RunMultiJobDialog(GetJobWindow());
@@ -320,6 +346,9 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
             ASSERT_TRUE(job);
             EXPECT_EQ(job->entries[0].Status(), JobStatus::kDone) << name;
         }
+        run(IDOK);
+        EXPECT_NE(test::LastAlert().find("\"Reset status before execution\""), std::string::npos);
+        EXPECT_EQ(saved.Count(), 2);
         // The one that was open before is open again.
         ASSERT_TRUE(gJob);
         EXPECT_EQ(gJob->name, "Second");
@@ -384,11 +413,10 @@ TEST_F(JobWindowTest, SaysThatWorkOnDroppedPicturesStaysBehind) {
         const auto saysSo = [](const std::string& path) {
             bool isShown = false;
             test::WhenModal([&](HWND dialog) {
-                constexpr int kNotice = 1358;
-                isShown = IsWindowVisible(GetDlgItem(dialog, kNotice));
-                const std::string text = GetItemText(dialog, kNotice);
+                isShown = IsWindowVisible(GetDlgItem(dialog, dialogs::processing_options::kNotice));
+                const std::string text = GetItemText(dialog, dialogs::processing_options::kNotice);
                 EXPECT_EQ(text.find("Add all frames of the picture") != std::string::npos, isShown);
-                EXPECT_TRUE(IsDlgButtonChecked(dialog, 1291));
+                EXPECT_TRUE(IsItemChecked(dialog, dialogs::processing_options::kAdjusts));
                 test::Click(GetDlgItem(dialog, IDCANCEL));
             });
             EXPECT_FALSE(AddDroppedToJob(GetJobWindow(), {.files = {path}}, *gJob));

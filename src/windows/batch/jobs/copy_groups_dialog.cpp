@@ -6,6 +6,7 @@
 #include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
+using namespace dialogs::copy_settings;
 namespace {
 
 struct GroupBox {
@@ -14,21 +15,29 @@ struct GroupBox {
 };
 // What only scanners have (exposure, focus, several scans) isn't offered for files.
 constexpr GroupBox kBoxes[] = {
-    {1284, EntryGroup::kImageMode},       {1285, EntryGroup::kFilter},
-    {1286, EntryGroup::kScale},           {1287, EntryGroup::kOutputWidth},
-    {1288, EntryGroup::kOutputHeight},    {1289, EntryGroup::kResolution},
-    {1290, EntryGroup::kOutputColors},    {1291, EntryGroup::kAutoAdjust},
-    {1292, EntryGroup::kSelectiveColors}, {1293, EntryGroup::kGradation},
-    {1294, EntryGroup::kImageType},       {1295, EntryGroup::kOrientation},
-    {1296, EntryGroup::kInputColors},     {1299, EntryGroup::kDust},
-    {1301, EntryGroup::kPictureSettings}, {1302, EntryGroup::kSizesAndPlace},
-    {1303, EntryGroup::kFilmType},        {1304, EntryGroup::kFilmMask},
+    {kImageMode, EntryGroup::kImageMode},
+    {kFilter, EntryGroup::kFilter},
+    {kScale, EntryGroup::kScale},
+    {kOutputWidth, EntryGroup::kOutputWidth},
+    {kOutputHeight, EntryGroup::kOutputHeight},
+    {kResolution, EntryGroup::kResolution},
+    {kOutputColors, EntryGroup::kOutputColors},
+    {kAutoAdjust, EntryGroup::kAutoAdjust},
+    {kSelectiveColors, EntryGroup::kSelectiveColors},
+    {kGradation, EntryGroup::kGradation},
+    {kImageType, EntryGroup::kImageType},
+    {kOrientation, EntryGroup::kOrientation},
+    {kInputColors, EntryGroup::kInputColors},
+    {kDust, EntryGroup::kDust},
+    {kPictureSettings, EntryGroup::kPictureSettings},
+    {kSizesAndPlace, EntryGroup::kSizesAndPlace},
+    {kFilmType, EntryGroup::kFilmType},
+    {kFilmMask, EntryGroup::kFilmMask},
 };
 
 class CopyGroupsDialog : public DialogPanelBase {
  public:
-    explicit CopyGroupsDialog(HWND owner)
-        : DialogPanelBase(owner, dialogs::copy_settings::kDialog, true) {}
+    explicit CopyGroupsDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {}
 
     std::optional<EntryGroupChoice> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;

@@ -47,11 +47,12 @@ void TellWindows() {
 
 void AskToWriteBack() {
     if (HasSameSettings(GetEditedState(), gEditing->start)) return;
+    const auto mayWrite = [] {
+        return MessageBox(GetJobWindow(), LoadString(kSaveChanges), LoadString(kCaption),
+                          MB_YESNO | MB_ICONQUESTION) == IDYES;
+    };
     // Who logs out can't be asked.
-    const int answer = IsQuitting() ? int{IDYES}
-                                    : MessageBox(GetJobWindow(), LoadString(kSaveChanges),
-                                                 LoadString(kCaption), MB_YESNO | MB_ICONQUESTION);
-    if (answer == IDYES) WriteBackEditedEntry();
+    if (IsQuitting() || mayWrite()) WriteBackEditedEntry();
 }
 
 // What a dropped picture is still to get is done where the person sees it.

@@ -22,7 +22,9 @@ constexpr std::array kLengthUnits{650, 651, 656, 657, 658};
 constexpr std::array kResolutionUnits{654, 655};
 constexpr int kMargin = 6, kLineHeight = 62, kIcon = 16, kColumn = 18;  // units
 
+// Small pictures.
 enum Sign {
+    kNoSign = 0,
     kFindsFrame = 7232,
     kAdjusts = 358,
     kHasGradation = 362,
@@ -51,6 +53,20 @@ std::vector<int> FindSigns(const JobEntry& entry) {
         signs.push_back(isLab ? kLab : settings.extras.isRgbOutput ? kRgb : kInks);
     }
     return signs;
+}
+
+int SignOfStatus(JobStatus status) {
+    switch (status) {
+        case JobStatus::kWaiting:
+            return kNoSign;
+        case JobStatus::kRunning:
+            return kRunning;
+        case JobStatus::kDone:
+            return kDone;
+        case JobStatus::kFailed:
+            return kFailed;
+    }
+    return kNoSign;
 }
 
 std::string DescribeFilter(const FrameSettings& frame) {
@@ -104,6 +120,43 @@ void DrawSign(HDC dc, int picture, POINT place, int side) {
     AlphaBlend(dc, {place.x, place.y, place.x + side, place.y + side}, LoadBitmap(picture));
 }
 
+void DrawBackground(const DRAWITEMSTRUCT& draw, bool isEdited) {
+    const bool isSelected = draw.itemState & ODS_SELECTED;
+    const RECT& line = draw.rcItem;
+    FillRect(draw.hDC, line, GetSysColorBrush(isSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
+    RECT edge = line;
+    DrawEdge(draw.hDC, &edge, EDGE_ETCHED, BF_BOTTOM | BF_FLAT);
+    if (!isEdited) return;
+    const HBRUSH mark =
+        CreateSolidBrush(GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_HIGHLIGHT));
+    for (int i = 1; i <= UnitsToPixels(draw.hwndItem, 2); ++i)
+        FrameRect(draw.hDC, {line.left + i, line.top + i, line.right - i, line.bottom - i}, mark);
+    DeleteObject(mark);
+}
+
+// Four lines, in the middle of the height.
+void DrawTexts(const DRAWITEMSTRUCT& draw, const JobEntry& entry, int left, int right) {
+    const HDC dc = draw.hDC;
+    const HFONT font = CreateLineFont(draw.hwndItem);
+    const HFONT before = SelectObject(dc, font);
+    SetBkMode(dc, TRANSPARENT);
+    const bool isSelected = draw.itemState & ODS_SELECTED;
+    SetTextColor(dc, GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+    const std::string name = entry.OwnName();
+    const int height = GetTextHeight(dc);
+    const RECT& line = draw.rcItem;
+    RECT text{left, line.top + (line.bottom - line.top - 4 * height) / 2, right, 0};
+    for (const std::string& shown :
+         {name.empty() ? LoadString(kNoName) : name, DescribeFilter(entry.Frame()),
+          DescribeSize(entry.Frame()), DescribeResolution(entry)}) {
+        text.bottom = text.top + height;
+        DrawText(dc, shown, &text, DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
+        text.top = text.bottom;
+    }
+    SelectObject(dc, before);
+    DeleteObject(font);
+}
+
 }  // namespace
 
 double GetEntryMegabytes(const JobEntry& entry) {
@@ -131,59 +184,29 @@ int GetJobLineHeight(HWND list) {
 }
 
 void DrawJobListItem(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isEdited) {
-    const HDC dc = draw.hDC;
-    const HWND list = draw.hwndItem;
-    const auto pixels = [list](int units) { return UnitsToPixels(list, units); };
-    const bool isSelected = draw.itemState & ODS_SELECTED;
+    const auto pixels = [&](int units) { return UnitsToPixels(draw.hwndItem, units); };
+    const int margin = pixels(kMargin), picture = pixels(kJobThumbnailSide), icon = pixels(kIcon);
     const RECT& line = draw.rcItem;
-    FillRect(dc, line, GetSysColorBrush(isSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    RECT edge = line;
-    DrawEdge(dc, &edge, EDGE_ETCHED, BF_BOTTOM | BF_FLAT);
-    if (isEdited) {
-        const HBRUSH mark =
-            CreateSolidBrush(GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_HIGHLIGHT));
-        for (int i = 1; i <= pixels(2); ++i)
-            FrameRect(dc, {line.left + i, line.top + i, line.right - i, line.bottom - i}, mark);
-        DeleteObject(mark);
-    }
-
-    const int margin = pixels(kMargin), picture = pixels(kJobThumbnailSide);
     const int top = line.top + (line.bottom - line.top - picture) / 2;
+    DrawBackground(draw, isEdited);
+
+    int x = line.left + margin;
     const JobThumbnail& thumbnail = entry.corrected ? entry.corrected : entry.thumbnail;
     if (thumbnail) {
-        DrawOrientedDib(dc, *thumbnail, GetDibRect(*thumbnail),
-                        {line.left + margin, top, line.left + margin + picture, top + picture}, {});
+        DrawOrientedDib(draw.hDC, *thumbnail, GetDibRect(*thumbnail),
+                        {x, top, x + picture, top + picture}, {});
     }
-    int x = line.left + 2 * margin + picture;
+    x += picture + margin;
     int y = top;
     for (const int sign : FindSigns(entry)) {
-        DrawSign(dc, sign, {x, y}, pixels(kIcon));
+        DrawSign(draw.hDC, sign, {x, y}, icon);
         y += pixels(kColumn);
     }
     x += pixels(kColumn) + margin / 2;
+    DrawTexts(draw, entry, x, line.right - margin);
 
-    const HFONT font = CreateLineFont(list);
-    const HFONT before = SelectObject(dc, font);
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
-    const std::string name = entry.OwnName();
-    const int height = GetTextHeight(dc);
-    RECT text{x, line.top + (line.bottom - line.top - 4 * height) / 2, line.right - margin, 0};
-    for (const std::string& shown :
-         {name.empty() ? LoadString(kNoName) : name, DescribeFilter(entry.Frame()),
-          DescribeSize(entry.Frame()), DescribeResolution(entry)}) {
-        text.bottom = text.top + height;
-        DrawText(dc, shown, &text, DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
-        text.top = text.bottom;
-    }
-    SelectObject(dc, before);
-    DeleteObject(font);
-
-    constexpr std::array kStatusSigns{0, int{kRunning}, int{kDone}, int{kFailed}};
-    if (const int sign = kStatusSigns[static_cast<size_t>(entry.Status())]) {
-        const int side = pixels(kIcon);
-        DrawSign(dc, sign, {line.right - margin - side, line.bottom - margin - side}, side);
-    }
+    if (const int sign = SignOfStatus(entry.Status()))
+        DrawSign(draw.hDC, sign, {line.right - margin - icon, line.bottom - margin - icon}, icon);
 }
 
 }  // namespace qm

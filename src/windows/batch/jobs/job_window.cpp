@@ -7,43 +7,34 @@
 #include <vector>
 
 #include "dialogs/jobs.h"
-#include "engine/base/error_log.h"
-#include "engine/base/files/file_names.h"
-#include "engine/base/files/folders.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
 #include "engine/session/host_identity.h"
-#include "engine/settings/album_folders.h"
-#include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
 #include "windows/batch/jobs/copy_groups_dialog.h"
 #include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_lines.h"
+#include "windows/batch/jobs/job_menu.h"
 #include "windows/batch/jobs/job_output_choice.h"
 #include "windows/batch/jobs/job_run_check.h"
-#include "windows/batch/jobs/missing_picture_dialog.h"
-#include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/list_boxes.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/dialogs/timers.h"
-#include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/main_window_rest.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/progress_window.h"
 #include "windows/kit/places/own_windows.h"
-#include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
 using namespace dialogs::jobs;
@@ -52,39 +43,23 @@ namespace {
 constexpr unsigned kStateInterval = 250;  // ms
 constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
 
-enum MenuEntry {
+// Of the menu of the list; the others are buttons, too.
+enum ListCommand {
     kResetStatus = 3,
-    kCloseJob = 40010,
     kCut = 40020,
-    kNewJob = 40022,
-    kSaveJob = 40023,
-    kSaveJobAs = 40024,
-    kMultiJob = 40025,
     kCopy = 40026,
     kPaste = 40027,
-    kFirstOpen = 10000,  // the job's place in the list, from 1, is added
-    kFirstDelete = 11000,
-    kLastDelete = 11999,
 };
 enum Text {
-    kCaption = 1607,
-    kDeleteEntry = 1614,
-    kEdit = 1615,
-    kCopyParameters = 1616,
-    kReset = 1617,
-    kSaveAsPrompt = 1618,
-    kReplaceJob = 1619,
-    kNoJob = 1620,
-    kHasChanged = 1621,
-    kAllJobs = 1622,
-    kDeleteAllJobs = 1623,
-    kDeleteThisJob = 1624,
-    kDeleteOtherJob = 1625,
-    kCannotDelete = 61905,
-    kCannotSave = 62411,
-    kCannotOpen = 62412,
-    kNameTooLong = 62413,
-    kFirstMenuText = 62420,  // New, Open, Close, Save, Save as, Delete, Multi Job, Cut, Copy, Paste
+    kDeleteText = 1614,
+    kEditText = 1615,
+    kCopySettingsText = 1616,
+    kResetStatusText = 1617,
+    kCutText = 62427,
+    kCopyText = 62428,
+    kPasteText = 62429,
+    kSelectedHaveRun = 62491,
+    kAllHaveRun = 62492,
 };
 
 bool gIsRunning = false;
@@ -99,13 +74,11 @@ class JobWindow : public DialogPanelBase, private SessionView {
         RememberPlace(DialogPlace::kJobs);
     }
 
+    void Show(std::optional<Job> job);
     // All of it: entries, buttons, output.
     void Refresh();
     void ShowButtons();
-    bool ConfirmSaveChanges();
     void Run(const std::vector<PlannedFile>& plan);
-    void Show(std::optional<Job> job);
-    bool Save(bool asksForName);
 
  private:
     bool OnInitDialog() override;
@@ -121,23 +94,21 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void FrameListChanged() override { ShowButtons(); }
     void ImageChanged() override { ShowButtons(); }
 
-    bool HasJob() const { return gJob.has_value() && !gIsRunning; }
-    bool IsIdle() const { return HasJob() && !IsEditingJobEntry(); }
-    EntryChoice Selection() const;
-    void Select(const EntryChoice& entries);
     void FillList();
     void ShowName();
     void ShowOutput();
     void RedrawLines();
-
-    void RunMenu();
     void RunListMenu();
-    void RunMenuCommand(int command);
-    void OpenSavedJob(const std::string& name);
-    void CloseOpenJob();
-    void DeleteSavedJobs(int command);
+
+    bool HasJob() const { return gJob.has_value() && !gIsRunning; }
+    bool IsIdle() const { return HasJob() && !IsEditingJobEntry(); }
+    EntryChoice Selection() const;
+    void Select(const EntryChoice& entries);
 
     void Add(bool all);
+    unsigned Drop(const qm::Drop& drop);
+    void AddDropped();
+    void ShowAddedEntries();
     void DeleteSelectedEntries();
     bool CopySelectedEntries();
     void PasteClipboardEntries();
@@ -145,11 +116,9 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void CopySettings();
     void EditSelected();
     void FollowSelection();
-    void Start();
-    unsigned Drop(const qm::Drop& drop);
-    void AddDropped();
 
-    std::vector<std::string> m_jobs;  // while a menu is open
+    void Start();
+
     DroppedContent m_dropped;
 };
 std::unique_ptr<JobWindow> gWindow;
@@ -179,10 +148,13 @@ bool JobWindow::OnDestroy() {
     return true;
 }
 
-void JobWindow::FillList() {
-    const auto wanted = static_cast<int>(gJob ? gJob->entries.size() : 0);
-    while (CountLines(m_window, kEntries) > wanted) RemoveLine(m_window, kEntries, wanted);
-    while (CountLines(m_window, kEntries) < wanted) AddLine(m_window, kEntries, "");
+void JobWindow::Show(std::optional<Job> job) {
+    StopJobThumbnailWorker();
+    if (gJob) SaveJobOutputSettings(gJob->output);
+    gJob = std::move(job);
+    if (gJob) StartJobThumbnailWorker(*gJob);
+    Select({});
+    Refresh();
 }
 
 void JobWindow::Refresh() {
@@ -191,6 +163,12 @@ void JobWindow::Refresh() {
     ShowOutput();
     ShowButtons();
     RedrawLines();
+}
+
+void JobWindow::FillList() {
+    const auto wanted = static_cast<int>(gJob ? gJob->entries.size() : 0);
+    while (CountLines(m_window, kEntries) > wanted) RemoveLine(m_window, kEntries, wanted);
+    while (CountLines(m_window, kEntries) < wanted) AddLine(m_window, kEntries, "");
 }
 
 void JobWindow::RedrawLines() { InvalidateRect(GetDlgItem(m_window, kEntries)); }
@@ -249,10 +227,121 @@ bool JobWindow::OnDrawItem(const DRAWITEMSTRUCT& item) {
     return true;
 }
 
+// --- Commands -----------------------------------------------------------------------------------
+
+bool JobWindow::OnCommand(int control, int notification) {
+    if (IsOtherWorkRunning()) return true;
+    if (control == kEntries) {
+        if (notification == LBN_SELCHANGE) FollowSelection();
+        if (notification == LBN_DBLCLK && !IsEditingJobEntry()) EditSelected();
+        return true;
+    }
+    switch (control) {
+        case kMenuButton:
+            RunJobMenu(kMenuButton);
+            return true;
+        case kAddFrame:
+        case kAddAllFrames:
+            Add(control == kAddAllFrames);
+            return true;
+        case kLightTable:
+            PostCommand(GetMainWindow(), kLightTableCommand);
+            return true;
+        case kDeleteEntries:
+            DeleteSelectedEntries();
+            return true;
+        case kEditEntry:
+            EditSelected();
+            return true;
+        case kCopySettings:
+            CopySettings();
+            return true;
+        case kSelectAll:
+        case kSelectAllCommand:
+            if (HasJob()) SelectAllLines(m_window, kEntries);
+            ShowButtons();
+            return true;
+        case kOutputSettings:
+            if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
+            return true;
+        case kStart:
+            Start();
+            return true;
+        case kStop:
+            SetProgressAborted(true);
+            return true;
+        case kResetStatus:
+            ResetSelectedStatus();
+            return true;
+        case kCopy:
+        case kCut:
+            if (HasJob() && CopySelectedEntries() && control == kCut) DeleteSelectedEntries();
+            return true;
+        case kPaste:
+            PasteClipboardEntries();
+            return true;
+        case IDCANCEL:
+        case kCloseCommand:
+            if (gIsRunning || IsEditingJobEntry()) return true;
+            if (ConfirmJobSaving()) {
+                Show(std::nullopt);
+                m_done = true;
+            }
+            return true;
+        default:
+            return false;
+    }
+}
+
+bool JobWindow::OnKey(const KeyInput& key) {
+    if (!key.isPressed || key.keys & MK_ALT) return false;
+    if (!(key.keys & MK_CONTROL)) {
+        if (key.key == VK_DELETE) DeleteSelectedEntries();
+        // Escape mustn't close a window that stays open beside the others.
+        return key.key == VK_DELETE || key.key == VK_ESCAPE;
+    }
+    switch (key.key) {
+        case 'N':
+            StartNewJob();
+            return true;
+        case 'S':
+            SaveOpenJob();
+            return true;
+        case 'C':
+            return OnCommand(kCopy, BN_CLICKED);
+        case 'X':
+            return OnCommand(kCut, BN_CLICKED);
+        case 'V':
+            return OnCommand(kPaste, BN_CLICKED);
+        default:
+            return false;
+    }
+}
+
 bool JobWindow::OnContextMenu(HWND control) {
     if (control != GetDlgItem(m_window, kEntries)) return false;
-    RunListMenu();
+    if (HasJob() && !IsOtherWorkRunning()) RunListMenu();
     return true;
+}
+
+void JobWindow::RunListMenu() {
+    const size_t selected = Selection().size();
+    const bool isEditing = IsEditingJobEntry();
+    const bool canRemove = !isEditing && selected > 0;
+    const bool canPaste = !isEditing && IsClipboardFormatAvailable(kEntriesFormat);
+    PopupMenu menu;
+    menu.Add(kDeleteEntries, kDeleteText, {.isEnabled = canRemove});
+    menu.AddLine();
+    menu.Add(kCut, kCutText, {.isEnabled = canRemove, .key = "Ctrl+X"});
+    menu.Add(kCopy, kCopyText, {.isEnabled = selected > 0, .key = "Ctrl+C"});
+    menu.Add(kPaste, kPasteText, {.isEnabled = canPaste, .key = "Ctrl+V"});
+    menu.AddLine();
+    menu.Add(kEditEntry, kEditText,
+             {.isEnabled = isEditing || selected == 1, .isChecked = isEditing});
+    menu.Add(kCopySettings, kCopySettingsText, {.isEnabled = isEditing && selected > 1});
+    menu.AddLine();
+    menu.Add(kResetStatus, kResetStatusText, {.isEnabled = selected > 0});
+    if (const int command = menu.Choose(m_window, GetCursorPos())) OnCommand(command, BN_CLICKED);
 }
 
 // --- Selection and entries ----------------------------------------------------------------------
@@ -268,9 +357,7 @@ void JobWindow::Select(const EntryChoice& entries) {
 }
 
 void JobWindow::Add(bool all) {
-    if (!IsIdle() || !CanAddFrames() || !AddFramesToJob(m_window, *gJob, all)) return;
-    Refresh();
-    ScrollToLine(m_window, kEntries, static_cast<int>(gJob->entries.size()) - 1);
+    if (IsIdle() && CanAddFrames() && AddFramesToJob(m_window, *gJob, all)) ShowAddedEntries();
 }
 
 unsigned JobWindow::Drop(const qm::Drop& drop) {
@@ -282,7 +369,11 @@ unsigned JobWindow::Drop(const qm::Drop& drop) {
 }
 
 void JobWindow::AddDropped() {
-    if (!IsIdle() || !AddDroppedToJob(m_window, std::exchange(m_dropped, {}), *gJob)) return;
+    if (IsIdle() && AddDroppedToJob(m_window, std::exchange(m_dropped, {}), *gJob))
+        ShowAddedEntries();
+}
+
+void JobWindow::ShowAddedEntries() {
     Refresh();
     ScrollToLine(m_window, kEntries, static_cast<int>(gJob->entries.size()) - 1);
 }
@@ -381,9 +472,14 @@ void JobWindow::FollowSelection() {
 
 void JobWindow::Start() {
     if (!IsIdle()) return;
-    EntryChoice chosen = Selection();
-    if (chosen.empty()) chosen = ChooseAllEntries(*gJob);
-    const std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
+    const EntryChoice selected = Selection();
+    const std::vector<PlannedFile> plan =
+        PlanJob(*gJob, selected.empty() ? ChooseAllEntries(*gJob) : selected);
+    if (plan.empty()) {
+        const int text = selected.empty() ? kAllHaveRun : kSelectedHaveRun;
+        ShowWarning(FillText(LoadString(text), {LoadString(kResetStatusText)}));
+        return;
+    }
     if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) return;
     SetHelpLine("");
     Run(plan);
@@ -410,281 +506,6 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
     if (!saved.empty()) TheSessionView().PicturesSaved(saved);
     StartJobThumbnailWorker(*gJob);
     Refresh();
-}
-
-// --- Saved jobs ---------------------------------------------------------------------------------
-
-bool JobWindow::Save(bool asksForName) {
-    const auto confirmReplacing = [this] {
-        return MessageBox(m_window, LoadString(kReplaceJob), LoadString(kWarningTitle),
-                          MB_OKCANCEL | MB_ICONWARNING) == IDOK;
-    };
-    std::string name = gJob->name;
-    while (asksForName || !gJob->isSaved) {
-        const auto typed = PromptForName(m_window, name, kSaveAsPrompt);
-        if (!typed) return false;
-        name = *typed;
-        if (!IsJobName(name)) {
-            ShowWarning(kNameTooLong);
-            continue;
-        }
-        const bool isOwn = gJob->isSaved && name == gJob->name;
-        if (isOwn || !JobExists(name) || confirmReplacing()) break;
-    }
-    if (name == gJob->name && HasNewerFile(*gJob) && !confirmReplacing()) return false;
-    if (!qm::SaveJob(*gJob, name)) {
-        ShowWarning(kCannotSave);
-        return false;
-    }
-    ShowName();
-    return true;
-}
-
-bool JobWindow::ConfirmSaveChanges() {
-    if (!gJob || !gJob->isModified) return true;
-    const int answer = MessageBox(m_window, FillText(LoadString(kHasChanged), {gJob->name}),
-                                  LoadString(kCaption), MB_YESNOCANCEL | MB_ICONWARNING);
-    return answer == IDNO || (answer == IDYES && Save(false));
-}
-
-void JobWindow::Show(std::optional<Job> job) {
-    StopJobThumbnailWorker();
-    if (gJob) SaveJobOutputSettings(gJob->output);
-    gJob = std::move(job);
-    if (gJob) StartJobThumbnailWorker(*gJob);
-    Select({});
-    Refresh();
-}
-
-void JobWindow::OpenSavedJob(const std::string& name) {
-    if (!ConfirmSaveChanges()) return;
-    bool isStopped = false;
-    auto job = OpenJob(name, [&](const std::string& path) {
-        MissingPicture found = RunMissingFileDialog(m_window, path);
-        isStopped = found.answer == MissingPicture::kStop;
-        return found;
-    });
-    if (job) {
-        Show(std::move(job));
-    } else if (!isStopped) {
-        ShowWarning(kCannotOpen);
-    }
-}
-
-void JobWindow::CloseOpenJob() {
-    if (ConfirmSaveChanges()) Show(std::nullopt);
-}
-
-void JobWindow::DeleteSavedJobs(int command) {
-    const bool deletesAll = command == kFirstDelete;
-    const std::vector<std::string> names =
-        deletesAll ? m_jobs : std::vector{m_jobs[command - kFirstDelete - 1]};
-    const bool isOpen =
-        gJob && gJob->isSaved && std::ranges::find(names, gJob->name) != names.end();
-    const std::string question = deletesAll ? LoadString(kDeleteAllJobs)
-                                 : isOpen   ? LoadString(kDeleteThisJob)
-                                          : FillText(LoadString(kDeleteOtherJob), {names.front()});
-    if (MessageBox(m_window, question, LoadString(kWarningTitle), MB_YESNO | MB_ICONWARNING) !=
-        IDYES)
-        return;
-    std::string kept;
-    for (const std::string& name : names) {
-        if (!DeleteJob(name)) {
-            kept += "\n" + name;
-        } else if (isOpen && gJob && gJob->name == name) {
-            Show(std::nullopt);
-        }
-    }
-    if (!kept.empty()) ShowWarning(LoadString(kCannotDelete) + kept);
-}
-
-// --- Commands -----------------------------------------------------------------------------------
-
-void JobWindow::RunMenu() {
-    const auto text = [](int which) { return LoadString(kFirstMenuText + which); };
-    const auto state = [](bool isAvailable) -> unsigned {
-        return isAvailable ? MF_ENABLED : MF_GRAYED;
-    };
-    m_jobs = ScanJobsFolder();
-    const auto listJobs = [&](int first) {
-        const HMENU menu = CreatePopupMenu();
-        if (m_jobs.empty()) AppendMenu(menu, MF_GRAYED, first, LoadString(kNoJob));
-        if (!m_jobs.empty() && first == kFirstDelete) {
-            AppendMenu(menu, MF_STRING, first, LoadString(kAllJobs));
-            AppendMenu(menu, MF_SEPARATOR);
-        }
-        for (size_t i = 0; i < m_jobs.size(); ++i) {
-            const bool isOpen = gJob && gJob->isSaved && gJob->name == m_jobs[i];
-            AppendMenu(menu, first == kFirstOpen && isOpen ? MF_CHECKED : MF_STRING,
-                       first + 1 + static_cast<int>(i), m_jobs[i]);
-        }
-        return menu;
-    };
-    const bool isFree = !IsEditingJobEntry();
-    const HMENU menu = CreatePopupMenu();
-    const HMENU open = listJobs(kFirstOpen), remove = listJobs(kFirstDelete);
-    AppendMenu(menu, state(isFree), kNewJob, text(0) + "\tCtrl+N");
-    AppendMenu(menu, open, text(1), state(isFree));
-    AppendMenu(menu, MF_SEPARATOR);
-    AppendMenu(menu, state(isFree && gJob), kCloseJob, text(2));
-    AppendMenu(menu, state(isFree && gJob), kSaveJob, text(3) + "\tCtrl+S");
-    AppendMenu(menu, state(isFree && gJob), kSaveJobAs, text(4));
-    AppendMenu(menu, MF_SEPARATOR);
-    AppendMenu(menu, remove, text(5), state(isFree));
-    AppendMenu(menu, MF_SEPARATOR);
-    AppendMenu(menu, state(isFree), kMultiJob, text(6));
-    RECT button;
-    GetWindowRect(GetDlgItem(m_window, kMenuButton), &button);
-    const int command = TrackPopupMenu(menu, TPM_RETURNCMD, button.left, button.bottom, m_window);
-    DestroyMenu(menu);
-    if (command) RunMenuCommand(command);
-}
-
-void JobWindow::RunListMenu() {
-    if (!HasJob() || IsOtherWorkRunning()) return;
-    const size_t selected = Selection().size();
-    const bool isEditing = IsEditingJobEntry();
-    const HMENU menu = CreatePopupMenu();
-    const auto add = [&](int command, const std::string& text, bool isAvailable,
-                         bool isChecked = false) {
-        AppendMenu(menu, (isAvailable ? MF_ENABLED : MF_GRAYED) | (isChecked ? MF_CHECKED : 0),
-                   command, text);
-    };
-    add(kDeleteEntries, LoadString(kDeleteEntry), !isEditing && selected > 0);
-    AppendMenu(menu, MF_SEPARATOR);
-    add(kCut, LoadString(kFirstMenuText + 7) + "\tCtrl+X", !isEditing && selected > 0);
-    add(kCopy, LoadString(kFirstMenuText + 8) + "\tCtrl+C", selected > 0);
-    add(kPaste, LoadString(kFirstMenuText + 9) + "\tCtrl+V",
-        !isEditing && IsClipboardFormatAvailable(kEntriesFormat));
-    AppendMenu(menu, MF_SEPARATOR);
-    add(kEditEntry, LoadString(kEdit), isEditing || selected == 1, isEditing);
-    add(kCopySettings, LoadString(kCopyParameters), isEditing && selected > 1);
-    AppendMenu(menu, MF_SEPARATOR);
-    add(kResetStatus, LoadString(kReset), selected > 0);
-    const POINT cursor = GetCursorPos();
-    const int command = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, m_window);
-    DestroyMenu(menu);
-    if (command) OnCommand(command, BN_CLICKED);
-}
-
-void JobWindow::RunMenuCommand(int command) {
-    if (gIsRunning || IsEditingJobEntry()) return;
-    if (command > kFirstOpen && command < kFirstDelete)
-        return OpenSavedJob(m_jobs[command - kFirstOpen - 1]);
-    if (command >= kFirstDelete && command <= kLastDelete) return DeleteSavedJobs(command);
-    switch (command) {
-        case kNewJob:
-            if (ConfirmSaveChanges()) Show(MakeNewJob());
-            return;
-        case kCloseJob:
-            return CloseOpenJob();
-        case kSaveJob:
-        case kSaveJobAs:
-            if (gJob) Save(command == kSaveJobAs);
-            return;
-        case kMultiJob:
-            return RunMultiJobDialog(m_window);
-        default:
-            return;
-    }
-}
-
-bool JobWindow::OnCommand(int control, int notification) {
-    if (IsOtherWorkRunning()) return true;
-    if (control == kEntries) {
-        if (notification == LBN_SELCHANGE) FollowSelection();
-        if (notification == LBN_DBLCLK && !IsEditingJobEntry()) EditSelected();
-        return true;
-    }
-    switch (control) {
-        case kMenuButton:
-            RunMenu();
-            return true;
-        case kAddFrame:
-        case kAddAllFrames:
-            Add(control == kAddAllFrames);
-            return true;
-        case kLightTable:
-            PostCommand(GetMainWindow(), kLightTableCommand);
-            return true;
-        case kDeleteEntries:
-            DeleteSelectedEntries();
-            return true;
-        case kEditEntry:
-            EditSelected();
-            return true;
-        case kCopySettings:
-            CopySettings();
-            return true;
-        case kSelectAll:
-        case kSelectAllCommand:
-            if (HasJob()) SelectAllLines(m_window, kEntries);
-            ShowButtons();
-            return true;
-        case kOutputSettings:
-            if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
-            return true;
-        case kStart:
-            Start();
-            return true;
-        case kStop:
-            SetProgressAborted(true);
-            return true;
-        case kResetStatus:
-            ResetSelectedStatus();
-            return true;
-        case kCopy:
-        case kCut:
-            if (HasJob() && CopySelectedEntries() && control == kCut) DeleteSelectedEntries();
-            return true;
-        case kPaste:
-            PasteClipboardEntries();
-            return true;
-        case IDCANCEL:
-        case kCloseCommand:
-            if (gIsRunning || IsEditingJobEntry()) return true;
-            if (ConfirmSaveChanges()) {
-                Show(std::nullopt);
-                m_done = true;
-            }
-            return true;
-        default:
-            return false;
-    }
-}
-
-bool JobWindow::OnKey(const KeyInput& key) {
-    if (!key.isPressed || key.keys & MK_ALT) return false;
-    if (!(key.keys & MK_CONTROL)) {
-        if (key.key == VK_DELETE) DeleteSelectedEntries();
-        // Escape mustn't close a window that stays open beside the others.
-        return key.key == VK_DELETE || key.key == VK_ESCAPE;
-    }
-    switch (key.key) {
-        case 'N':
-            RunMenuCommand(kNewJob);
-            return true;
-        case 'S':
-            RunMenuCommand(kSaveJob);
-            return true;
-        case 'C':
-            return OnCommand(kCopy, 1);
-        case 'X':
-            return OnCommand(kCut, 1);
-        case 'V':
-            return OnCommand(kPaste, 1);
-        default:
-            return false;
-    }
-}
-
-// Without a question. What has a name that isn't free gets another one.
-void KeepJob() {
-    if (!gJob || !gJob->isModified) return;
-    const bool isOwn = gJob->isSaved && !HasNewerFile(*gJob);
-    std::string name = gJob->name;
-    while (!isOwn && JobExists(name)) name += "+";
-    if (!SaveJob(*gJob, name)) GetErrorLog().WriteErrorLog("KeepJob failed: " + name);
 }
 
 // Stops a run. An unsaved job stays open without the window.
@@ -718,7 +539,7 @@ void ShutDownJobManager() {
 bool SaveJobBeforeExit() {
     if (!gJob || !gJob->isModified) return true;
     OpenJobManager();
-    return gWindow->ConfirmSaveChanges();
+    return ConfirmJobSaving();
 }
 
 void RefreshJobWindow() {
@@ -731,6 +552,5 @@ void RefreshJobButtons() {
 
 void RunPlannedFiles(const std::vector<PlannedFile>& plan) { gWindow->Run(plan); }
 void ShowJob(std::optional<Job> job) { gWindow->Show(std::move(job)); }
-bool ConfirmJobSaving() { return gWindow->ConfirmSaveChanges(); }
 
 }  // namespace qm

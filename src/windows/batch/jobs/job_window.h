@@ -24,8 +24,6 @@ bool IsJobRunning();
 // by the next one.
 void ShowJob(std::optional<Job> job);
 void RunPlannedFiles(const std::vector<PlannedFile>& plan);
-// Asks about changes of the open job.
-bool ConfirmJobSaving();
 
 // After something changed that the window shows: entries, units, what is edited.
 void RefreshJobWindow();

@@ -10,11 +10,13 @@
 #include "dialogs/multi_job.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_menu.h"
 #include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/batch/jobs/missing_picture_dialog.h"
@@ -31,8 +33,40 @@ namespace qm {
 using namespace dialogs::multi_job;
 namespace {
 
-constexpr int kSameFiles = 151, kCannotSave = 62411,
-              kCannotOpen = 62412;  // texts
+constexpr int kSameFiles = 151, kCannotSave = 62411, kCannotOpen = 62412,
+              kAllHaveRun = 62493;  // texts
+
+struct PlannedJob {
+    Job job;
+    std::vector<PlannedFile> plan;
+};
+
+JobProblems FindProblems(const std::vector<PlannedJob>& jobs) {
+    JobProblems all;
+    for (const auto& [job, ownPlan] : jobs) {
+        const JobProblems own = FindJobProblems(job, ownPlan);
+        if (own.obstacle != 0) all.obstacle = own.obstacle;
+        all.replacesFiles |= own.replacesFiles;
+        // No job may replace a picture that another one is made from either.
+        for (const auto& [other, plan] : jobs)
+            all.replacesSource |= FindJobProblems(job, plan).replacesSource;
+    }
+    return all;
+}
+
+bool HaveSameFiles(const std::vector<PlannedJob>& jobs) {
+    std::set<std::string> paths;
+    for (const PlannedJob& job : jobs) {
+        std::set<std::string> own;
+        for (const PlannedFile& file : job.plan) {
+            for (const std::string& path : GetPathsOf(file)) own.insert(ToLowerAscii(path));
+        }
+        for (const std::string& path : own) {
+            if (!paths.insert(path).second) return true;
+        }
+    }
+    return false;
+}
 
 class MultiJobDialog : public DialogPanelBase {
  public:
@@ -53,95 +87,8 @@ class MultiJobDialog : public DialogPanelBase {
     void ShowButtons() {
         EnableItem(m_window, kStart, !m_isRunning && !Selection().empty());
         EnableItem(m_window, kStop, m_isRunning);
-        EnableItem(m_window, kReset, !m_isRunning);
+        EnableItem(m_window, kResetsStatus, !m_isRunning);
         EnableItem(m_window, IDCANCEL, !m_isRunning);
-    }
-
-    bool Open(const std::string& name) {
-        auto job = OpenJob(
-            name, [this](const std::string& path) { return RunMissingFileDialog(m_window, path); });
-        if (!job) {
-            ShowWarning(LoadString(kCannotOpen) + "\n" + name);
-            return false;
-        }
-        ShowJob(std::move(job));
-        return true;
-    }
-    std::vector<PlannedFile> Plan() const {
-        return PlanJob(*gJob, ChooseAllEntries(*gJob), IsItemChecked(m_window, kReset));
-    }
-
-    // Everything that a person must decide is asked before the first file is written, each question
-    // once. Answers the jobs as they are then; none when they aren't to run.
-    std::vector<Job> CheckJobs(const std::vector<std::string>& names) {
-        JobProblems all;
-        std::set<std::string> paths;
-        std::vector<std::pair<Job, std::vector<PlannedFile>>> checked;
-        bool hasSameFiles = false;
-        for (const std::string& name : names) {
-            if (!Open(name)) return {};
-            const std::vector<PlannedFile> plan = Plan();
-            const JobProblems problems = FindJobProblems(*gJob, plan);
-            if (problems.obstacle != 0) all.obstacle = problems.obstacle;
-            all.replacesFiles |= problems.replacesFiles;
-            std::set<std::string> own;
-            for (const PlannedFile& file : plan) {
-                for (const std::string& path : GetPathsOf(file)) own.insert(ToLowerAscii(path));
-            }
-            for (const std::string& path : own) hasSameFiles |= !paths.insert(path).second;
-            checked.emplace_back(*gJob, plan);
-        }
-        // No job may replace a picture that another one is made from either.
-        for (const auto& [job, ownPlan] : checked) {
-            for (const auto& [other, plan] : checked)
-                all.replacesSource |= FindJobProblems(job, plan).replacesSource;
-        }
-        const bool mayRun = ConfirmJobRun(m_window, all) && (!hasSameFiles || Confirm(kSameFiles));
-        std::vector<Job> jobs;
-        for (auto& [job, plan] : checked) {
-            if (mayRun) jobs.push_back(std::move(job));
-        }
-        return jobs;
-    }
-
-    bool RunOne(Job job) {
-        const std::string name = job.name;
-        ShowJob(std::move(job));
-        const std::vector<PlannedFile> plan = Plan();
-        for (const PlannedFile& file : plan)
-            gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
-        RunPlannedFiles(plan);
-        // What became of the entries isn't worth the changes that another run has saved.
-        if (!HasNewerFile(*gJob) && !SaveJob(*gJob, name)) {
-            ShowWarning(LoadString(kCannotSave) + "\n" + name);
-            return false;
-        }
-        return !IsProgressAborted();
-    }
-
-    void RunAll(const std::vector<std::string>& names, const std::vector<int>& lines) {
-        const ScopedValue running(m_isRunning, true);
-        ShowButtons();
-        SetProgressAborted(false);
-        const std::vector<Job> jobs = CheckJobs(names);
-        SetHelpLine("");
-        for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i]); ++i) {
-            RemoveFromSelection(m_window, kJobs, lines[i]);
-            UpdateWindow(m_window);
-            // Stop may have been pressed between two jobs.
-            LetWindowAnswer(m_window);
-        }
-    }
-
-    void Start() {
-        const std::vector<int> lines = Selection();
-        if (m_isRunning || lines.empty() || !ConfirmJobSaving()) return;
-        const std::string former = gJob && gJob->isSaved ? gJob->name : std::string();
-        std::vector<std::string> names;
-        for (const int line : lines) names.push_back(NameOf(line));
-        RunAll(names, lines);
-        if (former.empty() || !Open(former)) ShowJob(std::nullopt);
-        ShowButtons();
     }
 
     bool OnCommand(int control, int) override {
@@ -166,6 +113,82 @@ class MultiJobDialog : public DialogPanelBase {
             default:
                 return false;
         }
+    }
+
+    void Start() {
+        const std::vector<int> lines = Selection();
+        if (m_isRunning || lines.empty() || !ConfirmJobSaving()) return;
+        const std::string former = gJob && gJob->isSaved ? gJob->name : std::string();
+        std::vector<std::string> names;
+        for (const int line : lines) names.push_back(NameOf(line));
+        RunAll(names, lines);
+        if (former.empty() || !Open(former)) ShowJob(std::nullopt);
+        ShowButtons();
+    }
+
+    void RunAll(const std::vector<std::string>& names, const std::vector<int>& lines) {
+        const ScopedValue running(m_isRunning, true);
+        ShowButtons();
+        SetProgressAborted(false);
+        std::vector<PlannedJob> jobs = OpenJobs(names);
+        if (jobs.empty() || !MayRun(jobs)) return;
+        SetHelpLine("");
+        for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(std::move(jobs[i].job)); ++i) {
+            RemoveFromSelection(m_window, kJobs, lines[i]);
+            UpdateWindow(m_window);
+            // Stop may have been pressed between two jobs.
+            LetWindowAnswer(m_window);
+        }
+    }
+
+    // Nothing when one of them can't be opened.
+    std::vector<PlannedJob> OpenJobs(const std::vector<std::string>& names) {
+        std::vector<PlannedJob> jobs;
+        for (const std::string& name : names) {
+            if (!Open(name)) return {};
+            jobs.push_back({*gJob, Plan()});
+        }
+        return jobs;
+    }
+
+    bool Open(const std::string& name) {
+        auto job = OpenJob(
+            name, [this](const std::string& path) { return RunMissingFileDialog(m_window, path); });
+        if (!job) {
+            ShowWarning(LoadString(kCannotOpen) + "\n" + name);
+            return false;
+        }
+        ShowJob(std::move(job));
+        return true;
+    }
+    std::vector<PlannedFile> Plan() const {
+        return PlanJob(*gJob, ChooseAllEntries(*gJob), IsItemChecked(m_window, kResetsStatus));
+    }
+
+    // Everything that a person must decide is asked before the first file is written, each question
+    // once.
+    bool MayRun(const std::vector<PlannedJob>& jobs) {
+        if (std::ranges::all_of(jobs, [](const PlannedJob& job) { return job.plan.empty(); })) {
+            ShowWarning(FillText(LoadString(kAllHaveRun), {GetItemText(m_window, kResetsStatus)}));
+            return false;
+        }
+        return ConfirmJobRun(m_window, FindProblems(jobs)) &&
+               (!HaveSameFiles(jobs) || Confirm(kSameFiles));
+    }
+
+    bool RunOne(Job job) {
+        const std::string name = job.name;
+        ShowJob(std::move(job));
+        const std::vector<PlannedFile> plan = Plan();
+        for (const PlannedFile& file : plan)
+            gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
+        RunPlannedFiles(plan);
+        // What became of the entries isn't worth the changes that another run has saved.
+        if (!HasNewerFile(*gJob) && !SaveJob(*gJob, name)) {
+            ShowWarning(LoadString(kCannotSave) + "\n" + name);
+            return false;
+        }
+        return !IsProgressAborted();
     }
 
     bool m_isRunning = false;

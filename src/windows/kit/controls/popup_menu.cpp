@@ -1,18 +1,20 @@
 #include "windows/kit/controls/popup_menu.h"
 
-#include <string>
-
 #include "platform/resources.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
 
-void PopupMenu::Add(int command, int text, const State& state) {
-    std::string shown = LoadString(text);
+void PopupMenu::Add(int command, const std::string& text, const State& state) {
+    std::string shown = text;
     if (!state.key.empty()) shown += "\t" + std::string(state.key);
     AppendMenu(m_menu,
                (state.isEnabled ? MF_ENABLED : MF_GRAYED) | (state.isChecked ? MF_CHECKED : 0),
                command, shown);
+}
+
+void PopupMenu::Add(int command, int text, const State& state) {
+    Add(command, LoadString(text), state);
 }
 
 void PopupMenu::AddLine() { AppendMenu(m_menu, MF_SEPARATOR); }

@@ -1,6 +1,9 @@
 // A menu that a program builds where it is needed, shows once and forgets.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "platform/menu.h"
 
 namespace qm {
@@ -19,7 +22,8 @@ class PopupMenu {
         bool isChecked = false;
         std::string_view key = {};  // shown behind the text
     };
-    // `text` is the number of a text.
+    void Add(int command, const std::string& text, const State& state);
+    // The text with this number.
     void Add(int command, int text, const State& state);
     void Add(int command, int text) { Add(command, text, {}); }
     void AddLine();

@@ -1,0 +1,220 @@
+#include "windows/batch/jobs/job_menu.h"
+
+#include <algorithm>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/base/error_log.h"
+#include "engine/base/text/filled_text.h"
+#include "engine/batch/jobs/job.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "platform/dialog.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_window.h"
+#include "windows/batch/jobs/missing_picture_dialog.h"
+#include "windows/batch/jobs/multi_job_dialog.h"
+#include "windows/kit/controls/popup_menu.h"
+#include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/presets/name_prompt.h"
+
+namespace qm {
+namespace {
+
+enum Command {
+    kClose = 40010,
+    kNew = 40022,
+    kSave = 40023,
+    kSaveAs = 40024,
+    kMultiJob = 40025,
+    // The job's place in the list is added to these.
+    kOpen = 10001,
+    kDelete = 20001,
+    kDeleteAll = 20000,
+};
+enum Text {
+    kCaption = 1607,
+    kSaveAsPrompt = 1618,
+    kReplaceJob = 1619,
+    kNoJob = 1620,
+    kHasChanged = 1621,
+    kAllJobs = 1622,
+    kDeleteAllJobs = 1623,
+    kDeleteThisJob = 1624,
+    kDeleteOtherJob = 1625,
+    kCannotDelete = 61905,
+    kCannotSave = 62411,
+    kCannotOpen = 62412,
+    kNameTooLong = 62413,
+    kNewText = 62420,
+    kOpenText = 62421,
+    kCloseText = 62422,
+    kSaveText = 62423,
+    kSaveAsText = 62424,
+    kDeleteText = 62425,
+    kMultiJobText = 62426,
+};
+
+bool IsOpen(const std::string& name) { return gJob && gJob->isSaved && gJob->name == name; }
+
+// --- Saving
+// ---------------------------------------------------------------------------------------
+
+bool ConfirmReplacing() {
+    return MessageBox(GetJobWindow(), LoadString(kReplaceJob), LoadString(kWarningTitle),
+                      MB_OKCANCEL | MB_ICONWARNING) == IDOK;
+}
+
+std::optional<std::string> AskForJobName() {
+    std::string name = gJob->name;
+    for (;;) {
+        const auto typed = PromptForName(GetJobWindow(), name, kSaveAsPrompt);
+        if (!typed) return std::nullopt;
+        name = *typed;
+        if (!IsJobName(name)) {
+            ShowWarning(kNameTooLong);
+        } else if (IsOpen(name) || !JobExists(name) || ConfirmReplacing()) {
+            return name;
+        }
+    }
+}
+
+bool Save(bool asksForName) {
+    std::optional<std::string> name = gJob->name;
+    if (asksForName || !gJob->isSaved) name = AskForJobName();
+    if (!name) return false;
+    if (name == gJob->name && HasNewerFile(*gJob) && !ConfirmReplacing()) return false;
+    if (!SaveJob(*gJob, *name)) {
+        ShowWarning(kCannotSave);
+        return false;
+    }
+    RefreshJobWindow();
+    return true;
+}
+
+// --- Opening and deleting
+// -------------------------------------------------------------------------
+
+void OpenSavedJob(const std::string& name) {
+    if (!ConfirmJobSaving()) return;
+    bool isStopped = false;
+    auto job = OpenJob(name, [&](const std::string& path) {
+        MissingPicture found = RunMissingFileDialog(GetJobWindow(), path);
+        isStopped = found.answer == MissingPicture::kStop;
+        return found;
+    });
+    if (job) {
+        ShowJob(std::move(job));
+    } else if (!isStopped) {
+        ShowWarning(kCannotOpen);
+    }
+}
+
+void DeleteSavedJobs(const std::vector<std::string>& names, const std::string& question) {
+    if (MessageBox(GetJobWindow(), question, LoadString(kWarningTitle),
+                   MB_YESNO | MB_ICONWARNING) != IDYES)
+        return;
+    std::string kept;
+    for (const std::string& name : names) {
+        const bool isOpen = IsOpen(name);
+        if (!DeleteJob(name)) {
+            kept += "\n" + name;
+        } else if (isOpen) {
+            ShowJob(std::nullopt);
+        }
+    }
+    if (!kept.empty()) ShowWarning(LoadString(kCannotDelete) + kept);
+}
+
+// --- The menu
+// -------------------------------------------------------------------------------------
+
+// Another job would take the picture away from these.
+bool MayChangeJob() { return !IsJobRunning() && !IsEditingJobEntry(); }
+
+int ChooseFromJobMenu(int button, const std::vector<std::string>& jobs) {
+    const bool isFree = MayChangeJob();
+    const bool hasJob = isFree && gJob;
+    PopupMenu open, remove;
+    if (jobs.empty()) {
+        for (PopupMenu* const menu : {&open, &remove}) menu->Add(0, kNoJob, {.isEnabled = false});
+    } else {
+        remove.Add(kDeleteAll, kAllJobs);
+        remove.AddLine();
+    }
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        open.Add(kOpen + static_cast<int>(i), jobs[i], {.isChecked = IsOpen(jobs[i])});
+        remove.Add(kDelete + static_cast<int>(i), jobs[i], {});
+    }
+    PopupMenu menu;
+    menu.Add(kNew, kNewText, {.isEnabled = isFree, .key = "Ctrl+N"});
+    menu.AddMenu(open, kOpenText, isFree);
+    menu.AddLine();
+    menu.Add(kClose, kCloseText, {.isEnabled = hasJob});
+    menu.Add(kSave, kSaveText, {.isEnabled = hasJob, .key = "Ctrl+S"});
+    menu.Add(kSaveAs, kSaveAsText, {.isEnabled = hasJob});
+    menu.AddLine();
+    menu.AddMenu(remove, kDeleteText, isFree);
+    menu.AddLine();
+    menu.Add(kMultiJob, kMultiJobText, {.isEnabled = isFree});
+    return menu.ChooseBelow(GetJobWindow(), button);
+}
+
+}  // namespace
+
+void RunJobMenu(int button) {
+    const std::vector<std::string> jobs = ScanJobsFolder();
+    const int command = ChooseFromJobMenu(button, jobs);
+    if (!MayChangeJob()) return;
+    switch (command) {
+        case 0:
+            return;
+        case kNew:
+            return StartNewJob();
+        case kClose:
+            if (ConfirmJobSaving()) ShowJob(std::nullopt);
+            return;
+        case kSave:
+            return SaveOpenJob();
+        case kSaveAs:
+            if (gJob) Save(true);
+            return;
+        case kMultiJob:
+            return RunMultiJobDialog(GetJobWindow());
+        case kDeleteAll:
+            return DeleteSavedJobs(jobs, LoadString(kDeleteAllJobs));
+        default:
+            break;
+    }
+    if (command < kDeleteAll) return OpenSavedJob(jobs[command - kOpen]);
+    const std::string& name = jobs[command - kDelete];
+    DeleteSavedJobs({name}, IsOpen(name) ? LoadString(kDeleteThisJob)
+                                         : FillText(LoadString(kDeleteOtherJob), {name}));
+}
+
+void StartNewJob() {
+    if (MayChangeJob() && ConfirmJobSaving()) ShowJob(MakeNewJob());
+}
+
+void SaveOpenJob() {
+    if (MayChangeJob() && gJob) Save(false);
+}
+
+bool ConfirmJobSaving() {
+    if (!gJob || !gJob->isModified) return true;
+    const int answer = MessageBox(GetJobWindow(), FillText(LoadString(kHasChanged), {gJob->name}),
+                                  LoadString(kCaption), MB_YESNOCANCEL | MB_ICONWARNING);
+    return answer == IDNO || (answer == IDYES && Save(false));
+}
+
+void KeepJob() {
+    if (!gJob || !gJob->isModified) return;
+    const bool isOwn = gJob->isSaved && !HasNewerFile(*gJob);
+    std::string name = gJob->name;
+    while (!isOwn && JobExists(name)) name += "+";
+    if (!SaveJob(*gJob, name)) GetErrorLog().WriteErrorLog("KeepJob failed: " + name);
+}
+
+}  // namespace qm

@@ -1,0 +1,18 @@
+// The menu "Job" of the job window: makes, opens, closes, saves and deletes jobs.
+#pragma once
+
+namespace qm {
+
+// Below its button in the job window.
+void RunJobMenu(int button);
+
+// These have keys of their own.
+void StartNewJob();
+void SaveOpenJob();
+
+// Asks about unsaved changes of the open job. False when the person wants to go on working.
+bool ConfirmJobSaving();
+// Saves them without a question. A job whose name isn't free gets another one.
+void KeepJob();
+
+}  // namespace qm
