@@ -45,6 +45,27 @@ struct NameChoices {
     bool usesOldIndex = false;
 };
 
+struct ChoiceCheck {
+    int item;
+    bool NameChoices::*isUsed;
+};
+constexpr ChoiceCheck kChecks[] = {
+    {kUsesLetters, &NameChoices::usesLetters},   {kUsesWord, &NameChoices::usesWord},
+    {kUsesFolder, &NameChoices::usesFolder},     {kUsesIndex, &NameChoices::usesIndex},
+    {kUsesOldIndex, &NameChoices::usesOldIndex},
+};
+struct ChoiceNumber {
+    int item;
+    int NameChoices::*value;
+    int largest;
+};
+constexpr ChoiceNumber kNumbers[] = {
+    {kLetters, &NameChoices::letters, 99},
+    {kDigits, &NameChoices::digits, 10},
+    {kStart, &NameChoices::start, 2'000'000'000},
+    {kStep, &NameChoices::step, 99},
+};
+
 std::string TemplateOf(const NameChoices& choices) {
     std::string text;
     const auto add = [&](bool isUsed, TemplateToken token) {
@@ -116,6 +137,7 @@ class MoveAndRenameDialog : public DialogPanelBase {
     int ReadNumber(int control, int largest);
     void ShowChoices();
     void TakeChoices();
+    void TakeTypedChoice();
     void ShowNames();
     void ShowTargets();
     void AddFiles(const std::vector<std::string>& paths);
@@ -158,20 +180,13 @@ bool MoveAndRenameDialog::OnInitDialog() {
 void MoveAndRenameDialog::ShowChoices() {
     m_isWriting = true;
     const bool isExpert = IsItemChecked(m_window, kExpert);
-    const auto showCheck = [&](int control, bool isOn) {
-        SetItemCheck(m_window, control, isOn);
-        EnableItem(m_window, control, !isExpert);
-    };
-    showCheck(kUsesLetters, m_choices.usesLetters);
-    showCheck(kUsesWord, m_choices.usesWord);
-    showCheck(kUsesFolder, m_choices.usesFolder);
-    showCheck(kUsesIndex, m_choices.usesIndex);
-    showCheck(kUsesOldIndex, m_choices.usesOldIndex);
-    SetItemIntIfChanged(m_window, kLetters, m_choices.letters);
+    for (const ChoiceCheck& check : kChecks) {
+        SetItemCheck(m_window, check.item, m_choices.*check.isUsed);
+        EnableItem(m_window, check.item, !isExpert);
+    }
+    for (const ChoiceNumber& number : kNumbers)
+        SetItemIntIfChanged(m_window, number.item, m_choices.*number.value);
     SetItemTextIfChanged(m_window, kWord, m_choices.word);
-    SetItemIntIfChanged(m_window, kDigits, m_choices.digits);
-    SetItemIntIfChanged(m_window, kStart, m_choices.start);
-    SetItemIntIfChanged(m_window, kStep, m_choices.step);
     EnableItem(m_window, kLetters, !isExpert && m_choices.usesLetters);
     EnableItem(m_window, kWord, !isExpert && m_choices.usesWord);
     for (const int control : {kDigits, kStart, kStep}) {
@@ -188,6 +203,15 @@ void MoveAndRenameDialog::ShowChoices() {
 void MoveAndRenameDialog::TakeChoices() {
     m_task.settings.nameTemplate = TemplateOf(m_choices);
     ShowChoices();
+    ShowNames();
+}
+
+// The field that is being typed into may be empty for a moment.
+void MoveAndRenameDialog::TakeTypedChoice() {
+    m_task.settings.nameTemplate = TemplateOf(m_choices);
+    m_isWriting = true;
+    SetItemTextIfChanged(m_window, kTemplate, m_task.settings.nameTemplate);
+    m_isWriting = false;
     ShowNames();
 }
 
@@ -249,62 +273,40 @@ int MoveAndRenameDialog::ReadNumber(int control, int largest) {
 
 bool MoveAndRenameDialog::OnNameCommand(int control, int notification) {
     const bool isTyped = notification == EN_CHANGE;
-    switch (control) {
-        case kUsesLetters:
-            m_choices.usesLetters = IsItemChecked(m_window, control);
-            break;
-        case kUsesWord:
-            m_choices.usesWord = IsItemChecked(m_window, control);
-            break;
-        case kUsesFolder:
-            m_choices.usesFolder = IsItemChecked(m_window, control);
-            break;
-        case kUsesIndex:
-            m_choices.usesIndex = IsItemChecked(m_window, control);
-            break;
-        case kUsesOldIndex:
-            m_choices.usesOldIndex = IsItemChecked(m_window, control);
-            break;
-        case kLetters:
-            if (isTyped) m_choices.letters = ReadNumber(control, 99);
-            break;
-        case kWord:
-            if (isTyped) m_choices.word = RemoveRefusedCharacters(GetItemText(m_window, control));
-            break;
-        case kDigits:
-            if (isTyped) m_choices.digits = ReadNumber(control, 10);
-            break;
-        case kStart:
-            if (isTyped) m_choices.start = ReadNumber(control, 2'000'000'000);
-            break;
-        case kStep:
-            if (isTyped) m_choices.step = ReadNumber(control, 99);
-            break;
-        case kTemplate:
-            if (!isTyped) return true;
-            m_task.settings.nameTemplate = GetItemText(m_window, control);
+    if (control == kTemplate) {
+        if (isTyped) {
+            m_task.settings.nameTemplate = GetItemText(m_window, kTemplate);
             ShowNames();
-            return true;
-        case kExpert:
-            if (IsItemChecked(m_window, control)) {
-                ShowChoices();
-                return true;
-            }
+        }
+        return true;
+    }
+    if (control == kExpert) {
+        if (IsItemChecked(m_window, kExpert)) {
+            ShowChoices();
+        } else {
             m_choices = ChoicesOf(m_task.settings.nameTemplate);
-            break;
-        default:
-            return false;
+            TakeChoices();
+        }
+        return true;
     }
-    m_task.settings.nameTemplate = TemplateOf(m_choices);
-    // A field that is being typed into may be empty for a moment.
-    if (isTyped) {
-        m_isWriting = true;
-        SetItemTextIfChanged(m_window, kTemplate, m_task.settings.nameTemplate);
-        m_isWriting = false;
-        ShowNames();
-    } else {
+    const auto check = std::ranges::find(kChecks, control, &ChoiceCheck::item);
+    if (check != std::end(kChecks)) {
+        m_choices.*check->isUsed = IsItemChecked(m_window, control);
         TakeChoices();
+        return true;
     }
+    const auto number = std::ranges::find(kNumbers, control, &ChoiceNumber::item);
+    if (control != kWord && number == std::end(kNumbers)) return false;
+    if (!isTyped) {  // a field that was left empty shows its number again
+        TakeChoices();
+        return true;
+    }
+    if (control == kWord) {
+        m_choices.word = RemoveRefusedCharacters(GetItemText(m_window, kWord));
+    } else {
+        m_choices.*number->value = ReadNumber(control, number->largest);
+    }
+    TakeTypedChoice();
     return true;
 }
 

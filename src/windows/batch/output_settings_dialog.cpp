@@ -33,6 +33,19 @@ constexpr unsigned kCorrectionDelay = 2000;  // ms
 
 constexpr int kInvalidName = 247, kFolderTitle = 1606;  // texts
 
+// The rows of controls that make the name.
+struct NamingRow {
+    int text;
+    int remove;
+    int add;  // another row below it
+};
+constexpr NamingRow kRows[kMostNamingRows] = {
+    {kNamePart1, kRemovePart1, kAddPart1}, {kNamePart2, kRemovePart2, kAddPart2},
+    {kNamePart3, kRemovePart3, kAddPart3}, {kNamePart4, kRemovePart4, kAddPart4},
+    {kNamePart5, kRemovePart5, kAddPart5}, {kNamePart6, kRemovePart6, kAddPart6},
+    {kNamePart7, kRemovePart7, kAddPart7}, {kNamePart8, kRemovePart8, kAddPart8},
+};
+
 class OutputSettingsDialog : public DialogPanelBase {
  public:
     OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
@@ -59,7 +72,9 @@ class OutputSettingsDialog : public DialogPanelBase {
     bool OnTimer(uintptr_t id) override;
 
     bool OnRowCommand(int control, int notification);
+    void ReadRow(size_t row, int notification);
     void ShowRows();
+    void PlaceRows();
     void ShowExample();
     void ShowStartIndex();
     void ReadStartIndex();
@@ -83,14 +98,14 @@ class OutputSettingsDialog : public DialogPanelBase {
 bool OutputSettingsDialog::OnInitDialog() {
     for (const OutputTypeEntry& type : m_types) ComboAddString(m_window, kType, type.description);
     ComboSelect(m_window, kType, m_options.filterIndex);
-    for (int row = 0; row < kMostNamingRows; ++row) {
+    for (const NamingRow& row : kRows) {
         for (int digits = 1; digits <= kMostIndexDigits; ++digits)
-            ComboAddString(m_window, kFirstText + row, GetIndexLabel(digits));
-        GuardFileNameEdit(GetDlgItem(m_window, kFirstText + row));
+            ComboAddString(m_window, row.text, GetIndexLabel(digits));
+        GuardFileNameEdit(GetDlgItem(m_window, row.text));
     }
-    SetItemCheck(m_window, kPadding, m_options.zeroPadding);
-    SetItemCheck(m_window, kResetPerBatch, m_options.resetPerBatch);
-    SetItemCheck(m_window, kIgnoreNames, m_options.ignoreFrameNames);
+    SetItemCheck(m_window, kPadsIndex, m_options.zeroPadding);
+    SetItemCheck(m_window, kRestartsIndex, m_options.resetPerBatch);
+    SetItemCheck(m_window, kIgnoresNames, m_options.ignoreFrameNames);
     const std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(m_folder));
     m_albums.Init(m_window, album.has_value(), album.value_or(GetCurrentAlbumName()));
     if (album) m_folder = GetPicturesFolder().value_or(m_folder);
@@ -99,36 +114,40 @@ bool OutputSettingsDialog::OnInitDialog() {
     ShowFolder();
     ShowStartIndex();
     ShowRows();
-    FocusItemAndSelect(m_window, kFirstText);
+    FocusItemAndSelect(m_window, kNamePart1);
     return false;
 }
 
-// The rows that aren't used leave no gap.
 void OutputSettingsDialog::ShowRows() {
     m_isWriting = true;
-    const int count = static_cast<int>(m_rows.size());
+    PlaceRows();
+    const size_t count = m_rows.size();
+    for (size_t row = 0; row < count; ++row) {
+        SetItemTextIfChanged(m_window, kRows[row].text, m_rows[row]);
+        EnableItem(m_window, kRows[row].remove, count > 1);
+        EnableItem(m_window, kRows[row].add, count < kMostNamingRows);
+    }
+    m_isWriting = false;
+    ShowExample();
+}
+
+// Those that aren't used leave no gap.
+void OutputSettingsDialog::PlaceRows() {
     m_places.Reset();
-    const int step = m_places.GetRect(kFirstText + 1).top - m_places.GetRect(kFirstText).top;
+    const int count = static_cast<int>(m_rows.size());
+    const int step = m_places.GetRect(kNamePart2).top - m_places.GetRect(kNamePart1).top;
     const int gap = (kMostNamingRows - count) * step;
     const int end = m_places.GetRect(kNamingGroup).bottom;
     for (const LayoutEntry& entry : m_places.Entries()) {
         if (entry.designed.top >= end) m_places.AdjustRect(entry.id, 0, -gap, 0, -gap);
     }
     m_places.AdjustRect(kNamingGroup, 0, 0, 0, -gap);
-    for (int row = 0; row < kMostNamingRows; ++row) {
-        if (row < count) {
-            SetItemTextIfChanged(m_window, kFirstText + row, m_rows[row]);
-            EnableItem(m_window, kFirstMinus + row, count > 1);
-            EnableItem(m_window, kFirstPlus + row, count < kMostNamingRows);
-        } else {
-            for (const int first : {kFirstText, kFirstMinus, kFirstPlus})
-                m_places.MarkHidden(first + row);
-        }
+    for (int row = count; row < kMostNamingRows; ++row) {
+        for (const int item : {kRows[row].text, kRows[row].remove, kRows[row].add})
+            m_places.MarkHidden(item);
     }
     m_places.Apply(m_window);
     FitWindowToChildren(m_window, m_places.GetRect(kNamingGroup).left, true);
-    m_isWriting = false;
-    ShowExample();
 }
 
 std::optional<OutputType> OutputSettingsDialog::Type() const {
@@ -190,31 +209,34 @@ void OutputSettingsDialog::ShowFolder() {
 }
 
 bool OutputSettingsDialog::OnRowCommand(int control, int notification) {
-    const auto rowOf = [&](int first) {
-        const int row = control - first;
-        return row >= 0 && row < static_cast<int>(m_rows.size()) ? row : -1;
-    };
-    if (const int row = rowOf(kFirstText); row >= 0) {
-        if (notification != CBN_EDITCHANGE && notification != CBN_SELCHANGE) return true;
-        const int chosen = ComboGetSelection(m_window, control);
-        m_rows[row] = notification == CBN_SELCHANGE && chosen > 0
-                          ? ComboGetItemText(m_window, control, chosen)
-                          : GetItemText(m_window, control);
-        ShowExample();
-        return true;
-    }
-    if (const int row = rowOf(kFirstMinus); row >= 0 && m_rows.size() > 1) {
-        m_rows.erase(m_rows.begin() + row);
-        ShowRows();
-        return true;
-    }
-    if (const int row = rowOf(kFirstPlus); row >= 0 && m_rows.size() < kMostNamingRows) {
-        m_rows.insert(m_rows.begin() + row + 1, "");
-        ShowRows();
-        SetFocus(GetDlgItem(m_window, kFirstText + row + 1));
-        return true;
+    for (size_t row = 0; row < m_rows.size(); ++row) {
+        if (control == kRows[row].text) {
+            ReadRow(row, notification);
+            return true;
+        }
+        if (control == kRows[row].remove && m_rows.size() > 1) {
+            m_rows.erase(m_rows.begin() + row);
+            ShowRows();
+            return true;
+        }
+        if (control == kRows[row].add && m_rows.size() < kMostNamingRows) {
+            m_rows.insert(m_rows.begin() + row + 1, "");
+            ShowRows();
+            SetFocus(GetDlgItem(m_window, kRows[row + 1].text));
+            return true;
+        }
     }
     return false;
+}
+
+void OutputSettingsDialog::ReadRow(size_t row, int notification) {
+    if (notification != CBN_EDITCHANGE && notification != CBN_SELCHANGE) return;
+    const int combo = kRows[row].text;
+    const int chosen = ComboGetSelection(m_window, combo);
+    m_rows[row] = notification == CBN_SELCHANGE && chosen > 0
+                      ? ComboGetItemText(m_window, combo, chosen)
+                      : GetItemText(m_window, combo);
+    ShowExample();
 }
 
 bool OutputSettingsDialog::OnCommand(int control, int notification) {
@@ -244,17 +266,17 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
                 ShowJpegOptionsDialog(m_window, m_format ? &m_format->jpeg : nullptr);
             }
             return true;
-        case kPadding:
-            m_options.zeroPadding = IsItemChecked(m_window, kPadding);
+        case kPadsIndex:
+            m_options.zeroPadding = IsItemChecked(m_window, kPadsIndex);
             ShowExample();
             return true;
-        case kResetPerBatch:
-            m_options.resetPerBatch = IsItemChecked(m_window, kResetPerBatch);
+        case kRestartsIndex:
+            m_options.resetPerBatch = IsItemChecked(m_window, kRestartsIndex);
             ShowStartIndex();
             ShowExample();
             return true;
-        case kIgnoreNames:
-            m_options.ignoreFrameNames = IsItemChecked(m_window, kIgnoreNames);
+        case kIgnoresNames:
+            m_options.ignoreFrameNames = IsItemChecked(m_window, kIgnoresNames);
             ShowExample();
             return true;
         case kStartIndex:

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "dialogs/output_settings.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
@@ -21,11 +22,8 @@
 #include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
+using namespace dialogs::output_settings;
 namespace {
-
-// Items of the dialog "Output settings".
-constexpr int kFirstText = 1500, kFirstMinus = 1520, kFirstPlus = 1540;
-constexpr int kExample = 1460, kResetPerBatch = 1471, kStartIndex = 1476, kChooseFolder = 1463;
 
 void Retype(HWND field, const char* text) {
     test::Key(field, 'A', MK_CONTROL);
@@ -127,15 +125,15 @@ TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
 TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
     WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
-        EXPECT_EQ(GetItemText(dialog, kFirstText), "Batch Pict");
-        EXPECT_EQ(GetItemText(dialog, kFirstText + 1), "{4-Digit Index}");
+        EXPECT_EQ(GetItemText(dialog, kNamePart1), "Batch Pict");
+        EXPECT_EQ(GetItemText(dialog, kNamePart2), "{4-Digit Index}");
         EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
-        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kFirstText + 2)));
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kNamePart3)));
 
-        Retype(GetDlgItem(dialog, kFirstText), "Film");
-        test::Click(GetDlgItem(dialog, kFirstPlus));
-        Retype(GetDlgItem(dialog, kFirstText + 1), "-");
-        test::Click(GetDlgItem(dialog, kResetPerBatch));
+        Retype(GetDlgItem(dialog, kNamePart1), "Film");
+        test::Click(GetDlgItem(dialog, kAddPart1));
+        Retype(GetDlgItem(dialog, kNamePart2), "-");
+        test::Click(GetDlgItem(dialog, kRestartsIndex));
         SetItemText(dialog, kStartIndex, "12");
         EXPECT_EQ(GetItemText(dialog, kExample), "Film-0012.tif");
 
@@ -157,9 +155,8 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatTheFirstFrameWillGet) {
     CurrentFrame().hasOwnName = 1;
     StoreText(CurrentFrame().outputName, "Harbour");
     test::WhenModal([](HWND dialog) {
-        constexpr int kIgnoreNames = 1454;
         EXPECT_EQ(GetItemText(dialog, kExample), "Harbour.tif");
-        test::Click(GetDlgItem(dialog, kIgnoreNames));
+        test::Click(GetDlgItem(dialog, kIgnoresNames));
         EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
         test::Click(GetDlgItem(dialog, IDCANCEL));
     });
@@ -186,14 +183,14 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
 TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
     WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kFirstMinus + 1));
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstMinus)));
-        for (int i = 0; i < 9; ++i) test::Click(GetDlgItem(dialog, kFirstPlus));
-        EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, kFirstText + 7)));
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kFirstPlus)));
-        for (int i = 0; i < 7; ++i) test::Click(GetDlgItem(dialog, kFirstMinus));
-        Retype(GetDlgItem(dialog, kFirstText), "/");  // no name has it
-        EXPECT_EQ(GetItemText(dialog, kFirstText), "");
+        test::Click(GetDlgItem(dialog, kRemovePart2));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kRemovePart1)));
+        for (int i = 0; i < 9; ++i) test::Click(GetDlgItem(dialog, kAddPart1));
+        EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, kNamePart8)));
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kAddPart1)));
+        for (int i = 0; i < 7; ++i) test::Click(GetDlgItem(dialog, kRemovePart1));
+        Retype(GetDlgItem(dialog, kNamePart1), "/");  // no name has it
+        EXPECT_EQ(GetItemText(dialog, kNamePart1), "");
         test::AnswerFile({Path("")});
         test::Click(GetDlgItem(dialog, kChooseFolder));
         test::Click(GetDlgItem(dialog, IDOK));
@@ -205,7 +202,6 @@ TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
 }
 
 TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
-    constexpr int kToAlbum = 1450, kAlbums = 1451;
     ASSERT_EQ(CreateAlbum("Other"), AlbumNameResult::kDone);
     ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
     const std::string album = *GetFolderOfAlbum("Trip");
@@ -221,10 +217,10 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
 
     WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
-        EXPECT_TRUE(IsItemChecked(dialog, kToAlbum)) << "the last place was an album";
+        EXPECT_TRUE(IsItemChecked(dialog, kSaveToAlbum)) << "the last place was an album";
         EXPECT_EQ(GetItemText(dialog, kAlbums), "Trip");
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kChooseFolder)));
-        test::Click(GetDlgItem(dialog, kToAlbum));
+        test::Click(GetDlgItem(dialog, kSaveToAlbum));
         test::Click(GetDlgItem(dialog, IDOK));
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));

@@ -5,17 +5,15 @@
 #include <filesystem>
 #include <fstream>
 
+#include "dialogs/move_and_rename.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/temp_folder.h"
 #include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
+using namespace dialogs::move_and_rename;
 namespace {
-
-constexpr int kUsesWord = 770, kWord = 771, kUsesIndex = 772, kStart = 776, kStep = 778;
-constexpr int kTemplate = 764, kExpert = 1377, kNewName = 763;
-constexpr int kMove = 782, kToFolder = 1378, kChooseFolder = 784, kFolder = 783;
 
 void Click(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
 
