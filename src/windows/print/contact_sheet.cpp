@@ -8,8 +8,8 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/text/filled_text.h"
-#include "engine/image/progress.h"
 #include "platform/base/string_table.h"
+#include "windows/kit/notices/progress_window.h"
 #include "windows/print/page_drawing.h"
 #include "windows/print/print_texts.h"
 #include "windows/print/printer_settings.h"
@@ -123,8 +123,7 @@ bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, 
         ShowPrintError(owner, printer);
         return false;
     }
-    std::optional<ProgressScope> progress(std::in_place, kPrintingText, 0, true,
-                                          static_cast<uintptr_t>(owner.Param()));
+    std::optional<ProgressAbove> progress(std::in_place, owner, kPrintingText);
     const bool isWhole = DrawContactSheetPages(printer, chosen, header);
     const bool isStopped = IsProgressAborted();
     progress.reset();

@@ -5,7 +5,6 @@
 #include <numeric>
 #include <set>
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
@@ -14,7 +13,6 @@
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/image_error.h"
-#include "engine/image/progress.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/layout/printed_picture.h"
 #include "engine/proof/soft_proof.h"
@@ -24,6 +22,8 @@
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window_rest.h"
+#include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/progress_window.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/print/page_drawing.h"
 #include "windows/print/print_texts.h"
@@ -85,8 +85,7 @@ class PrintJob {
         {
             const MainWindowRest rest;
             LentSession session;
-            const ProgressScope progress(kPrintingText, 0, true,
-                                         static_cast<uintptr_t>(m_owner.Param()));
+            const ProgressAbove progress(m_owner, kPrintingText);
             try {
                 for (size_t i = 0; i < pages.size() && isWhole; ++i) {
                     isWhole = m_printer.StartPage() && DrawPage(session, pages[i]) &&
@@ -127,8 +126,7 @@ class PrintJob {
         }
         if (m_missing.empty()) return true;
         const std::string question = FillText(LoadString(kUnreadableText), {names});
-        return RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Question,
-                              question, "", AlertButtons::YesNo) == 1;
+        return RunCustomAlert(m_owner, AlertIcon::Question, question, "", AlertButtons::YesNo) == 1;
     }
 
     bool DrawPage(LentSession& session, int page) {
@@ -179,14 +177,13 @@ class PrintJob {
         const std::string text =
             FillText(LoadString(kInksSavedText),
                      {LoadText(TheSoftProof().Choices().referenceProfile), m_quality.inkFolder});
-        RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Information, text, "",
-                       AlertButtons::Ok);
+        RunCustomAlert(m_owner, AlertIcon::Information, text, "", AlertButtons::Ok);
     }
 
     void ShowProblem() {
         if (m_problem.empty()) return ShowPrintError(m_owner, m_printer);
-        RunCustomAlert(static_cast<uintptr_t>(m_owner.Param()), AlertIcon::Error,
-                       LoadString(kNotPrintedText), m_problem, AlertButtons::Ok);
+        RunCustomAlert(m_owner, AlertIcon::Error, LoadString(kNotPrintedText), m_problem,
+                       AlertButtons::Ok);
     }
 
     const HWND m_owner;
@@ -210,8 +207,7 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     const PrintQuality quality = MakeQuality(prefs, false);
     if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&
         quality.inkFolder.empty()) {
-        RunCustomAlert(static_cast<uintptr_t>(owner.Param()), AlertIcon::Error,
-                       LoadString(kNotPrintedText),
+        RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText),
                        FillText(LoadString(kNoInkFolderText), {TheSoftProof().CmykSaveFolder()}),
                        AlertButtons::Ok);
         return false;

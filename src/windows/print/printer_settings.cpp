@@ -1,8 +1,8 @@
 #include "windows/print/printer_settings.h"
 
-#include "engine/base/alerts.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/print/print_texts.h"
 
 namespace qm {
@@ -48,8 +48,8 @@ std::string DescribeMedia(const Printer& printer) {
 }
 
 void ShowPrintError(HWND owner, const Printer& printer) {
-    RunCustomAlert(static_cast<uintptr_t>(owner.Param()), AlertIcon::Error,
-                   LoadString(kNotPrintedText), printer.ErrorText(), AlertButtons::Ok);
+    RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText), printer.ErrorText(),
+                   AlertButtons::Ok);
 }
 
 }  // namespace qm

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dialogs/simple_print.h"
-#include "engine/base/alerts.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/standard_profiles.h"
@@ -167,8 +166,8 @@ bool RunSimplePrint(HWND owner) {
     const HBITMAP bitmap = RenderFrame(frame, problem);
     if (!bitmap) {
         if (!problem.empty())
-            RunCustomAlert(static_cast<uintptr_t>(owner.Param()), AlertIcon::Error,
-                           LoadString(kNotPrintedText), problem, AlertButtons::Ok);
+            RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText), problem,
+                           AlertButtons::Ok);
         return false;
     }
     const DoubleRect area = PaperOf(printer).printable;

@@ -5,7 +5,6 @@
 #include <span>
 
 #include "dialogs/expert.h"
-#include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/tone_points.h"
@@ -16,6 +15,7 @@
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/tone/channel_table_tool.h"
 #include "windows/tone/curve_view.h"
 #include "windows/tone/mark_strip.h"
@@ -185,7 +185,6 @@ class ExpertDialog : public ChannelTableTool {
     }
 
     void ShowCurves(bool show) {
-        constexpr int kExpanded = 437, kCollapsed = 436;
         m_showsCurves = show;
         m_places.Reset();
         if (!show) {
@@ -193,7 +192,7 @@ class ExpertDialog : public ChannelTableTool {
             m_places.Collapse(kWedge);
         }
         FitToPlaces(m_places);
-        SetButtonImageIfChanged(m_window, kExpandButton, LoadBitmap(show ? kExpanded : kCollapsed));
+        ShowFolded(m_window, kExpandButton, !show);
         ShowValues();
     }
 
@@ -232,8 +231,7 @@ class ExpertDialog : public ChannelTableTool {
                           .extension = "txt",
                           .save = true};
         const std::vector<std::string> chosen = ChooseFiles(dialog);
-        if (!chosen.empty() && !WriteSettingsReportFile(chosen[0]))
-            ShowError(kNotSaved, static_cast<uintptr_t>(m_window.Param()));
+        if (!chosen.empty() && !WriteSettingsReportFile(chosen[0])) ShowError(m_window, kNotSaved);
     }
 
     CurveView m_curves;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dialogs/gradation.h"
-#include "engine/base/alerts.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/settings/session_stores.h"
@@ -15,6 +14,7 @@
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/kit/presets/preset_box.h"
 #include "windows/kit/presets/preset_files.h"
@@ -194,7 +194,7 @@ class GradationDialog : public ToneTool {
         constexpr int kNotSaved = 60370;
         const ResourceFile store = ChoosePresetStore(m_window);
         if (!ImportGradationPresets(store, gPreferenceFile, CurrentFrame().toneBlocks))
-            ShowError(kNotSaved, static_cast<uintptr_t>(m_window.Param()));
+            ShowError(m_window, kNotSaved);
     }
 
     void ImportCurveFile() {
@@ -207,7 +207,7 @@ class GradationDialog : public ToneTool {
         const auto bytes = ReadWholeFile(chosen[0], int64_t{1} << 20);
         const auto curves = bytes ? ParseCurveFile(*bytes) : std::nullopt;
         if (!curves) {
-            ShowError(kNoCurve, static_cast<uintptr_t>(m_window.Param()));
+            ShowError(m_window, kNoCurve);
             return;
         }
         TakeUndoPoint();

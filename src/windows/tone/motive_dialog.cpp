@@ -3,7 +3,6 @@
 #include <string>
 
 #include "dialogs/motive.h"
-#include "engine/base/alerts.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/tone/motive_presets.h"
@@ -12,6 +11,7 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/presets/name_prompt.h"
 #include "windows/kit/presets/preset_lists.h"
 
@@ -143,15 +143,14 @@ class MotiveDialog : public ToolDialog {
     void SaveMotive() {
         constexpr int kDefaultName = 5300, kPrompt = 5301;
         constexpr int kAskReplace = 501, kNotSaved = 60370;
-        const auto owner = static_cast<uintptr_t>(m_window.Param());
         const auto name = PromptForName(m_window, LoadString(kDefaultName), kPrompt);
         if (!name) return;
         MotiveSaveResult result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, false);
         if (result == MotiveSaveResult::NameTaken) {
-            if (!Confirm(kAskReplace, owner)) return;
+            if (!Confirm(m_window, kAskReplace)) return;
             result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
         }
-        if (result != MotiveSaveResult::Saved) ShowError(kNotSaved, owner);
+        if (result != MotiveSaveResult::Saved) ShowError(m_window, kNotSaved);
         FillMotivePresetCombo(m_window, kMotives, true);
         ShowValues();
     }
