@@ -244,10 +244,15 @@ class GradationDialog : public ToneTool {
         return true;
     }
 
+    // Those that nobody holds follow the others.
+    static void FitFreePoints() {
+        EditMaster([](Block&) {});
+    }
+
     void TogglePoint(int point) {
         TakeUndoPoint();
         WritableTonePointLocks()[point] = !gTonePointLocks[point];
-        EditMaster([](Block&) {});
+        FitFreePoints();
         Changed();
     }
 
@@ -258,7 +263,7 @@ class GradationDialog : public ToneTool {
         for (int i = 1; i < kPoints - 1; ++i) WritableTonePointLocks()[i] = i == point;
         DragPoint(point);
         WritableTonePointLocks() = active;
-        EditMaster([](Block&) {});
+        FitFreePoints();
         Changed();
     }
 
