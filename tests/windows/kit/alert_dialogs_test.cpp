@@ -9,6 +9,7 @@
 #include "platform/resources.h"
 #include "platform/test.h"
 #include "support/temp_folder.h"
+#include "support/windows/dialog_input.h"
 
 namespace qm {
 using namespace dialogs::alert;
@@ -28,7 +29,7 @@ class AlertDialogsTest : public testing::Test {
         return RunCustomAlert(0, AlertIcon::Question, "Replace it?", "", buttons);
     }
     static std::function<void(HWND)> Press(int item) {
-        return [item](HWND dialog) { test::Click(GetDlgItem(dialog, item)); };
+        return [item](HWND dialog) { test::ClickItem(dialog, item); };
     }
     static void Escape(HWND dialog) { test::Type(GetDlgItem(dialog, kFirstButton), "\x1b"); }
 };
@@ -139,8 +140,8 @@ TEST_F(AlertDialogsTest, WarningsAnswerAndRememberTheirBox) {
     test::WhenModal(Escape);
     EXPECT_TRUE(RunWarningDialog(nullptr, {.messageId = 702}, checked));
     test::WhenModal([](HWND dialog) {
-        test::Click(GetDlgItem(dialog, dialogs::warning::kDontShowAgain));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, dialogs::warning::kDontShowAgain);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_FALSE(RunWarningDialog(nullptr, {.messageId = 702, .canCancel = true}, checked));
     EXPECT_TRUE(checked);
@@ -153,8 +154,8 @@ TEST_F(AlertDialogsTest, NoticesComeUntilTheirBoxIsTicked) {
     const auto close = [&shown](bool tick) {
         test::WhenModal([&shown, tick](HWND dialog) {
             ++shown;
-            if (tick) test::Click(GetDlgItem(dialog, dialogs::warning::kDontShowAgain));
-            test::Click(GetDlgItem(dialog, IDOK));
+            if (tick) test::ClickItem(dialog, dialogs::warning::kDontShowAgain);
+            test::ClickItem(dialog, IDOK);
         });
     };
     close(false);

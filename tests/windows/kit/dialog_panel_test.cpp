@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "platform/test.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/places/own_windows.h"
 
 namespace qm {
@@ -72,10 +73,10 @@ TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
         EXPECT_FALSE(IsWindowEnabled(owner.Window()));
         EXPECT_FALSE(IsWindowEnabled(other.Window()));
         Panel inner(dialog);
-        test::WhenModal([](HWND window) { test::Click(GetDlgItem(window, IDOK)); });
+        test::WhenModal([](HWND window) { test::ClickItem(window, IDOK); });
         EXPECT_TRUE(inner.Run());
         EXPECT_FALSE(IsWindowEnabled(other.Window()));
-        test::Click(GetDlgItem(dialog, IDOK));
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_TRUE(panel.Run());
     EXPECT_TRUE(IsWindowEnabled(owner.Window()));
@@ -87,9 +88,9 @@ TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
 TEST_F(DialogPanelTest, HearsADoubleClickOnOkOnce) {
     Panel panel;
     test::WhenModal([](HWND dialog) {
-        test::Click(GetDlgItem(dialog, IDOK));
-        test::Click(GetDlgItem(dialog, IDOK));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_TRUE(panel.Run());
     EXPECT_EQ(std::ranges::count(panel.log, "command 1"), 1);
@@ -121,7 +122,7 @@ TEST_F(DialogPanelTest, TurnsMessagesIntoCalls) {
     ASSERT_FALSE(panel.log.empty());
     EXPECT_EQ(panel.log[0], "moved");
     panel.log.clear();
-    test::Click(GetDlgItem(panel.Window(), IDOK));
+    test::ClickItem(panel.Window(), IDOK);
     EXPECT_EQ(panel.log, (std::vector<std::string>{"command 1", "destroy"}));
     EXPECT_FALSE(panel.Window());
 }
@@ -131,7 +132,7 @@ TEST_F(DialogPanelTest, MayBeDeletedByItsOwnCommand) {
     ASSERT_TRUE(panel->Open());
     const HWND window = panel->Window();
     panel->onCommand = [&](int) { panel = nullptr; };
-    test::Click(GetDlgItem(window, IDCANCEL));
+    test::ClickItem(window, IDCANCEL);
     EXPECT_FALSE(IsWindow(window));
 }
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/auto_options.h"
+#include "dialogs/contrast.h"
 #include "engine/settings/session_stores.h"
 #include "platform/dialog.h"
 #include "platform/front.h"
@@ -16,7 +18,9 @@
 namespace qm {
 namespace {
 
-constexpr int kContrast = 516, kOk = 1, kCancel = 2, kWithoutText = 1648;
+namespace auto_options = dialogs::auto_options;
+
+constexpr int kContrast = dialogs::contrast::kDialog, kOk = 1, kCancel = 2, kWithoutText = 1648;
 
 class Panel : public DialogPanelBase {
  public:
@@ -76,13 +80,13 @@ TEST_F(HelpTextsTest, TooltipsCanBelongToAPart) {
 TEST_F(HelpTextsTest, PagesTellAboutTheirOwnControls) {
     class Page : public DialogPanelBase {
      public:
-        explicit Page(HWND dialog) : DialogPanelBase(dialog, 342, false) {}
+        explicit Page(HWND dialog) : DialogPanelBase(dialog, auto_options::kDialog, false) {}
     };
     Page page(m_panel.Window());
     ASSERT_TRUE(page.OpenAsPage());
     ShowWindow(page.Window(), SW_SHOW);
     RECT rect;
-    GetWindowRect(GetDlgItem(page.Window(), 1142), &rect);
+    GetWindowRect(GetDlgItem(page.Window(), auto_options::kHighlightThreshold), &rect);
     test::MoveCursor({rect.left + 3, rect.top + 3});
     for (const HWND window : {page.Window(), m_panel.Window(), page.Window(), m_panel.Window()}) {
         test::FireTimer(window, kHelpLineTimer);

@@ -5,6 +5,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
@@ -37,10 +38,7 @@ class NumberFieldsTest : public testing::Test {
         SetTrackbarPos(m_dialog, kSlider, position);
         m_fields.HandleScroll(kSlider, TB_ENDTRACK);
     }
-    void Type(const char* text) {
-        FocusItemAndSelect(m_dialog, kEdit);
-        test::Type(GetDlgItem(m_dialog, kEdit), text);
-    }
+    void Type(const char* text) { test::TypeInto(m_dialog, kEdit, text); }
     std::string Shown() const { return GetItemText(m_dialog, kEdit); }
 
     HWND m_dialog;

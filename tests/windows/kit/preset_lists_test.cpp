@@ -9,6 +9,7 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/temp_folder.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/notices/alert_dialogs.h"
@@ -112,7 +113,7 @@ TEST_F(PresetListsTest, TellsWhatCantBeDeleted) {
     const test::AlertList alerts;
     test::WhenModal([&](HWND dialog) {
         test::Click(GetDlgItem(dialog, kList), {20, 6});
-        test::Click(GetDlgItem(dialog, kDelete));
+        test::ClickItem(dialog, kDelete);
         test::Key(dialog, 'W', MK_CONTROL);
     });
     RunDeleteResourcesDialog(nullptr, {.store = store, .type = kType});
@@ -126,7 +127,7 @@ TEST_F(PresetListsTest, DeletesNothingWhileAFileThatMayNeedItCantBeRead) {
     const test::AlertList alerts;
     test::WhenModal([&](HWND dialog) {
         test::Key(GetDlgItem(dialog, kList), 'A', MK_CONTROL);
-        test::Click(GetDlgItem(dialog, kDelete));
+        test::ClickItem(dialog, kDelete);
         test::Key(dialog, 'W', MK_CONTROL);
     });
     RunDeleteResourcesDialog(
@@ -162,7 +163,7 @@ TEST(NamePrompts, LieOverWhatTheyEdit) {
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old"), "new");
     test::WhenModal([](HWND dialog) {
         test::Type(GetFocus(), "a\nb");
-        test::Click(GetDlgItem(dialog, dialogs::edit_box::kOk));
+        test::ClickItem(dialog, dialogs::edit_box::kOk);
     });
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old", true), "a\nb");
 }

@@ -8,6 +8,7 @@
 #include "engine/frames/view_records.h"
 #include "platform/base/string_table.h"
 #include "platform/test.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
@@ -97,7 +98,6 @@ class ToolDialogTest : public testing::Test {
         return tool.RunTool();
     }
     static int Strength() { return CurrentFrame().contrastStrength; }
-    static void Press(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
 
     HWND m_main;
 };
@@ -105,10 +105,10 @@ class ToolDialogTest : public testing::Test {
 TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
     Tool tool(m_main);
     EXPECT_FALSE(Run(tool, [](HWND dialog) {
-        Press(dialog, kSetTo60);
+        test::ClickItem(dialog, kSetTo60);
         EXPECT_EQ(GetItemText(dialog, kStrength), "60");
         EXPECT_EQ(GetTrackbarPos(dialog, kSlider), 60);
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     }));
     EXPECT_EQ(Strength(), 50);
     EXPECT_EQ(tool.log.back(), "preview 50");
@@ -116,8 +116,8 @@ TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
         EXPECT_TRUE(gToolDialogOpen);
         Tool second(dialog);
         EXPECT_FALSE(second.RunTool());
-        Press(dialog, kSetTo60);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, kSetTo60);
+        test::ClickItem(dialog, IDOK);
     }));
     EXPECT_FALSE(gToolDialogOpen);
     EXPECT_EQ(Strength(), 60);
@@ -126,11 +126,7 @@ TEST_F(ToolDialogTest, CancelTakesEverythingBackAndOkKeepsIt) {
 TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
     Tool tool(m_main);
     Run(tool, [&](HWND dialog) {
-        const HWND edit = GetDlgItem(dialog, kStrength);
-        const auto type = [&](const char* text) {
-            FocusItemAndSelect(dialog, kStrength);
-            test::Type(edit, text);
-        };
+        const auto type = [&](const char* text) { test::TypeInto(dialog, kStrength, text); };
         type("70");
         EXPECT_EQ(Strength(), 70);
         type("500");
@@ -140,16 +136,16 @@ TEST_F(ToolDialogTest, TypedValuesCountAtOnceAndAreCorrectedLater) {
         EXPECT_EQ(GetItemText(dialog, kStrength), "90");
         type("x");
         EXPECT_EQ(Strength(), 90);
-        Press(dialog, kReset);
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(Strength(), 50);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
 TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
     Tool tool(m_main);
     Run(tool, [](HWND dialog) {
-        Press(dialog, kSetTo60);
+        test::ClickItem(dialog, kSetTo60);
         const HWND edit = GetDlgItem(dialog, kOtherField);
         test::Key(edit, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 50);
@@ -170,12 +166,11 @@ TEST_F(ToolDialogTest, UndoesTheLastChangeAndDoesItAgain) {
         test::Key(field, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 61);
         for (const char* typed : {"70", "80"}) {
-            FocusItemAndSelect(dialog, kStrength);
-            test::Type(field, typed);
+            test::TypeInto(dialog, kStrength, typed);
             test::Key(field, 'Z', MK_CONTROL);
             EXPECT_EQ(Strength(), 61) << typed;
         }
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
@@ -190,7 +185,7 @@ TEST_F(ToolDialogTest, GetsTheMouseOfThePreviewOnly) {
         test::Click(GetDlgItem(m_main, kHelpLineItem), POINT{2, 2});
         EXPECT_EQ(tool.log,
                   (std::vector<std::string>{"press 10,20", "move 30,40", "release 30,40"}));
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
@@ -204,11 +199,11 @@ TEST_F(ToolDialogTest, StandsWhereItStoodLastTime) {
     Run(tool, [&](HWND dialog) {
         EXPECT_EQ(placeOf(dialog), (POINT{500, 200}));
         SetWindowPos(dialog, nullptr, 320, 240, 0, 0, SWP_NOSIZE);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     Run(tool, [&](HWND dialog) {
         EXPECT_EQ(placeOf(dialog), (POINT{320, 240}));
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
@@ -244,16 +239,16 @@ TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
     OwnSettings tool(m_main);
     EXPECT_TRUE(Run(tool, [&](HWND dialog) {
         const HWND field = GetDlgItem(dialog, kOtherField);
-        Press(dialog, kSetTo60);
-        Press(dialog, kSetTo60);
+        test::ClickItem(dialog, kSetTo60);
+        test::ClickItem(dialog, kSetTo60);
         test::Key(field, 'Z', MK_CONTROL);
         EXPECT_EQ(tool.grey, 2);
-        Press(dialog, kReset);
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(tool.grey, 10);
         test::KeysDown({VK_MENU});
         test::FireTimer(dialog, kAltTimer);
         EXPECT_EQ(GetItemText(dialog, kReset), LoadString(401));
-        Press(dialog, kReset);
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(tool.grey, 100);
         test::KeysDown({});
         test::FireTimer(dialog, kAltTimer);
@@ -263,15 +258,15 @@ TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
         test::Pump();
         EXPECT_GT(tool.painted, 0);
 
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
         EXPECT_TRUE(IsWindow(dialog));
         tool.storeFails = false;
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     }));
     EXPECT_EQ(tool.grey, 100);
     EXPECT_FALSE(Run(tool, [](HWND dialog) {
-        Press(dialog, kSetTo60);
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, kSetTo60);
+        test::ClickItem(dialog, IDCANCEL);
     }));
     EXPECT_EQ(tool.grey, 100);
 }
@@ -301,8 +296,7 @@ TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
     Pushing tool(m_main, kTool, static_cast<DialogPlace>(9));
     Run(tool, [](HWND dialog) {
         const HWND edit = GetDlgItem(dialog, kStrength);
-        FocusItemAndSelect(dialog, kStrength);
-        test::Type(edit, "6");
+        test::TypeInto(dialog, kStrength, "6");
         EXPECT_EQ(CurrentFrame().contrastShadowWidth, 0);
         test::Type(edit, "5");
         EXPECT_EQ(Strength(), 65);
@@ -310,7 +304,7 @@ TEST_F(ToolDialogTest, CountsATypedNumberFromWhereTypingBegan) {
         test::Key(edit, 'Z', MK_CONTROL);
         EXPECT_EQ(Strength(), 50);
         EXPECT_EQ(CurrentFrame().contrastShadowWidth, 20);
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
 }
 
