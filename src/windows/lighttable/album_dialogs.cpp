@@ -1,7 +1,6 @@
 #include "windows/lighttable/album_dialogs.h"
 
 #include <algorithm>
-#include <array>
 
 #include "dialogs/export_choice.h"
 #include "dialogs/search_place.h"
@@ -26,10 +25,10 @@ namespace qm {
 using namespace dialogs::search_place;
 namespace {
 
-// Texts.
-constexpr int kSearchTitle = 7042, kSearchInAlbum = 7043, kAllAlbums = 7045;
-constexpr int kExportTitle = 7041, kExporting = 7037, kSameNames = 7007, kFileExists = 7008;
-constexpr int kNotCopied = 62601;
+constexpr int kSearchTitleText = 7042, kSearchInAlbumText = 7043, kAllAlbumsText = 7045;
+constexpr int kExportTitleText = 7041, kExportingText = 7037, kSameNamesText = 7007,
+              kFileExistsText = 7008;
+constexpr int kNotCopiedText = 62601;
 
 class SearchPlaceDialog : public DialogPanelBase {
  public:
@@ -47,11 +46,11 @@ class SearchPlaceDialog : public DialogPanelBase {
 
  private:
     bool OnInitDialog() override {
-        SetItemString(m_window, kText, kSearchTitle);
-        SetItemString(m_window, kInAlbum, kSearchInAlbum);
+        SetItemString(m_window, kText, kSearchTitleText);
+        SetItemString(m_window, kInAlbum, kSearchInAlbumText);
         const std::vector<std::string> albums = GetAlbumNames();
         if (m_offersAll && !albums.empty()) {
-            ComboAddString(m_window, kAlbums, LoadString(kAllAlbums));
+            ComboAddString(m_window, kAlbums, LoadString(kAllAlbumsText));
             ComboAddString(m_window, kAlbums, "");
             ComboSetItemData(m_window, kAlbums, 2, kComboSeparator);
         }
@@ -103,9 +102,15 @@ class ExportChoiceDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kAll = 1389;  // the others follow, in the order of `PictureChoice`
-    static constexpr std::array kChoices = {PictureChoice::kAll, PictureChoice::kMarked,
-                                            PictureChoice::kProcessed, PictureChoice::kSelected};
+    struct Choice {
+        int button;
+        PictureChoice choice;
+    };
+    static constexpr Choice kChoices[] = {
+        {dialogs::export_choice::kAll, PictureChoice::kAll},
+        {dialogs::export_choice::kMarked, PictureChoice::kMarked},
+        {dialogs::export_choice::kProcessed, PictureChoice::kProcessed},
+        {dialogs::export_choice::kSelected, PictureChoice::kSelected}};
 
     bool Has(PictureChoice choice) const {
         return std::ranges::any_of(
@@ -113,17 +118,16 @@ class ExportChoiceDialog : public DialogPanelBase {
     }
     bool OnInitDialog() override {
         if (!Has(m_choice) || !Has(PictureChoice::kMarked)) m_choice = PictureChoice::kAll;
-        for (size_t i = 0; i < kChoices.size(); ++i) {
-            const int control = kAll + static_cast<int>(i);
-            EnableItem(m_window, control, i == 0 || Has(kChoices[i]));
-            SetItemCheck(m_window, control, kChoices[i] == m_choice);
+        for (const auto& [button, choice] : kChoices) {
+            EnableItem(m_window, button, choice == PictureChoice::kAll || Has(choice));
+            SetItemCheck(m_window, button, choice == m_choice);
         }
         return true;
     }
     bool OnCommand(int control, int) override {
         if (control != IDOK) return false;
-        for (size_t i = 0; i < kChoices.size(); ++i) {
-            if (IsItemChecked(m_window, kAll + static_cast<int>(i))) m_choice = kChoices[i];
+        for (const auto& [button, choice] : kChoices) {
+            if (IsItemChecked(m_window, button)) m_choice = choice;
         }
         m_accepted = m_done = true;
         return true;
@@ -135,7 +139,7 @@ class ExportChoiceDialog : public DialogPanelBase {
 };
 
 bool MayReplace(const std::string& file) {
-    return ShowAlertWithText(kErrorTitle, FillText(LoadString(kFileExists), {file}), true) ==
+    return ShowAlertWithText(kErrorTitle, FillText(LoadString(kFileExistsText), {file}), true) ==
            kAlertYes;
 }
 
@@ -149,7 +153,7 @@ std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& sta
     if (offersAllAlbums && albums == start) album = "";
     if (!SearchPlaceDialog(owner, album, offersAllAlbums).Ask(album)) return std::nullopt;
     if (album) return album->empty() ? albums : GetFolderOfAlbum(*album);
-    const std::string folder = BrowseForFolder(owner, LoadString(kSearchTitle), start);
+    const std::string folder = BrowseForFolder(owner, LoadString(kSearchTitleText), start);
     return folder.empty() ? std::nullopt : std::optional(folder);
 }
 
@@ -159,13 +163,13 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     for (const AlbumEntry& entry : entries) names.push_back(ExtractPathFileName(entry.path));
     const std::vector<bool> isDuplicate = MarkDuplicateNames(names);
     if (std::ranges::find(isDuplicate, true) != isDuplicate.end()) {
-        ShowError(kSameNames);
+        ShowError(kSameNamesText);
         return std::nullopt;
     }
     if (!ExportChoiceDialog(owner, entries, choice).Ask(choice)) return std::nullopt;
     std::string start = SplitPath(ReadLastExportPath()).folder;
     if (!IsFolder(start)) start = GetPicturesFolder().value_or("/");
-    const std::string folder = BrowseForFolder(owner, LoadString(kExportTitle), start);
+    const std::string folder = BrowseForFolder(owner, LoadString(kExportTitleText), start);
     if (folder.empty()) return std::nullopt;
 
     std::vector<std::string> pictures;
@@ -176,14 +180,14 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     if (pictures.empty() || (obstacle && !MayReplace(*obstacle))) return std::nullopt;
     ExportResult result;
     {
-        const ProgressScope scope(kExporting);
+        const ProgressScope scope(kExportingText);
         result = ExportPictures(pictures, folder, [&](int64_t done, int64_t total) {
             return !StepProgress(done, total);
         });
     }
     WriteLastExportPath(folder);
     if (!result.failed.empty()) {
-        ShowWarning(TextWithFileNames(kNotCopied, result.failed));
+        ShowWarning(TextWithFileNames(kNotCopiedText, result.failed));
     }
     return folder;
 }

@@ -23,9 +23,8 @@ namespace {
 
 constexpr unsigned kCardTime = 1000;  // ms
 
-// Texts.
-constexpr int kNewMedium = 7201, kChooseMedium = 7208, kNoMedium = 7209;
-constexpr int kKeepNames = 7214, kRename = 7215, kFolderTitle = 1606;
+constexpr int kNewMediumText = 7201, kChooseMediumText = 7208, kNoMediumText = 7209;
+constexpr int kKeepNamesText = 7214, kRenameText = 7215, kFolderTitleText = 1606;
 
 bool gIsOpen = false;
 
@@ -69,7 +68,7 @@ std::vector<std::string> CardFolders() {
 }
 
 bool CardImportDialog::OnInitDialog() {
-    for (const int text : {kKeepNames, kRename}) {
+    for (const int text : {kKeepNamesText, kRenameText}) {
         ComboAddString(m_window, kRenaming, LoadString(text));
     }
     SetItemCheck(m_window, kIsOffered, IsImportOffered());
@@ -93,9 +92,9 @@ void CardImportDialog::Show() {
     const bool hasCards = !m_cards.empty();
     const bool toAlbum = m_settings.toAlbum;
     SetItemString(m_window, kMessage,
-                  !hasCards     ? kNoMedium
-                  : m_isOffered ? kNewMedium
-                                : kChooseMedium);
+                  !hasCards     ? kNoMediumText
+                  : m_isOffered ? kNewMediumText
+                                : kChooseMediumText);
     ComboSelect(m_window, kRenaming, m_settings.renames ? 2 : 1);
     SetItemCheck(m_window, kToAlbum, toAlbum);
     SetItemCheck(m_window, kToFolder, !toAlbum);
@@ -159,7 +158,8 @@ bool CardImportDialog::OnCommand(int control, int notification) {
         case kChooseFolder: {
             const std::string start =
                 m_settings.folder.empty() ? GetPicturesFolder().value_or("/") : m_settings.folder;
-            const std::string folder = BrowseForFolder(m_window, LoadString(kFolderTitle), start);
+            const std::string folder =
+                BrowseForFolder(m_window, LoadString(kFolderTitleText), start);
             if (!folder.empty()) m_settings.folder = folder;
             break;
         }

@@ -1,144 +1,137 @@
-// The album that the light table shows, and copying pictures into albums.
-#include <algorithm>
+// The album that the light table shows, and what comes into it.
 #include <utility>
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/threads/guarded_work.h"
+#include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
+#include "engine/source/current_image.h"
 #include "platform/base/files.h"
+#include "platform/dialog.h"
 #include "platform/resources.h"
-#include "platform/services.h"
 #include "windows/batch/album_fields.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/own_windows.h"
+#include "windows/lighttable/album_dialogs.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
-namespace {
 
-AlbumEntry* FindWaiting(std::vector<AlbumEntry>& entries, const std::string& source) {
-    const auto found = std::ranges::find_if(entries, [&](const AlbumEntry& entry) {
-        return entry.waitsForCopy && entry.path == source;
-    });
-    return found == entries.end() ? nullptr : &*found;
+// --- Showing --------------------------------------------------------------------------------
+
+void LightTableWindow::ShowAlbum(const std::string& name) {
+    if (!m_album->Is(name)) LoadAlbum(name);
 }
 
-void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
-    entry.path = copied.target;
-    entry.waitsForCopy = false;
-    if (copied.isTurned) entry.turn = {};
-}
-
-}  // namespace
-
-// --- The album ------------------------------------------------------------------------------
-
-void LightTableWindow::MakeAlbumCurrent(const std::string& name, bool again) {
-    const bool isOpened = !m_album || m_album->Name() != name;
-    if (name.empty() || (!again && !isOpened)) return;
-    SaveCopiedElsewhere();
-    WriteCurrentAlbum();
+void LightTableWindow::LoadAlbum(const std::string& name) {
+    if (name.empty()) return;
+    const bool isOther = !m_album->Is(name);
+    m_copies->UpdateHiddenAlbums();
+    m_album->Save();
     // What couldn't be written is only here.
-    if (m_album && m_isAlbumEdited && !(isOpened && MayLoseChanges())) {
+    if (m_album->HasUnsavedChanges() && !(isOther && MayLoseChanges())) {
         SetCurrentAlbumName(m_album->Name());
         Tasks()->Post([this] { MarkShownAlbum(); });
         return;
     }
-    std::optional<Album> album = Album::Open(name);
-    if (!album) return;
-    if (album->SyncWithFolder()) album->Save();
-    m_album = std::move(album);
+    if (!m_album->Open(name)) return;
     SetCurrentAlbumName(name);
-    m_grid->ShowEntries(name, m_album->entries);
-    m_copyProgress = {};
-    if (isOpened && !m_copiers.contains(name)) {
+    if (isOther && !m_copies->IsCopyingTo(name)) {
         // Those of a disk that isn't there go on waiting for it.
         std::vector<PictureItem> waiting = m_grid->Pictures();
         std::erase_if(waiting, [](const PictureItem& picture) {
             return !picture.isLoadBlocked || !GetFileStatus(picture.path);
         });
-        StartCopyWorker(name, waiting);
+        m_copies->Start(name, waiting);
     }
-    StartFolderConverter(true);
-}
-
-// In the tree, where the person may have chosen another one last.
-void LightTableWindow::MarkShownAlbum() {
-    if (!m_album) return;
-    m_albums->SetCurrentFolderPath(m_album->Folder(), false);
-    m_albums->SelectCurrentFolderNode();
+    m_converter->CountAnew();
 }
 
 bool LightTableWindow::MayLoseChanges() const {
-    constexpr int kChangesAreLost = 62640;
+    constexpr int kChangesAreLostText = 62640;
     const HeldBackWindows heldBack;
-    return MessageBox(m_window, LoadString(kChangesAreLost), LoadString(kWarningTitle),
+    return MessageBox(m_window, LoadString(kChangesAreLostText), LoadString(kWarningTitle),
                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
-}
-
-void LightTableWindow::StartSaving() {
-    if (!m_album) return;
-    m_isAlbumEdited = false;
-    m_saving = std::async(std::launch::async, [album = *m_album, ours = m_grid->GetEntries()] {
-        std::optional<Album> saved = album;
-        saved->entries = ours;
-        bool isSaved = false;
-        RunGuarded("Album Save", [&] { isSaved = saved->Save() && saved->entries == ours; });
-        if (!isSaved) saved.reset();  // or joined with what another run has changed
-        return saved;
-    });
-}
-
-bool LightTableWindow::FinishSaving() {
-    if (!m_saving.valid()) return true;
-    std::optional<Album> saved = m_saving.get();
-    if (saved && m_album) m_album->TakeStored(std::move(*saved));
-    return saved.has_value();
-}
-
-void LightTableWindow::WriteCurrentAlbum() {
-    FinishSaving();
-    if (!m_album) return;
-    std::vector<AlbumEntry> ours = m_grid->GetEntries();
-    m_album->entries = ours;
-    // Else it stays edited, and is tried again after a while.
-    constexpr int kTicksBetweenTries = 20;
-    m_isAlbumEdited = !m_album->Save();
-    m_ticksToSave = m_isAlbumEdited ? kTicksBetweenTries : 0;
-    // Another run of the program works with the album too.
-    if (!m_isAlbumEdited && m_album->entries != ours) {
-        m_grid->ShowEntries(m_album->Name(), m_album->entries);
-    }
-}
-
-void LightTableWindow::MakeNewAlbum() {
-    if (CreateNewAlbum(m_window)) ShowCurrentAlbum();
 }
 
 // Other dialogs make albums, too.
 void LightTableWindow::ShowCurrentAlbum() {
     const std::string name = EnsureCurrentAlbum();
-    if (m_album && m_album->Name() == name) return;
-    m_albums->Reload();
-    MakeAlbumCurrent(name);
+    if (m_album->Is(name)) return;
+    m_albumTree->Reload();
+    ShowAlbum(name);
     MarkShownAlbum();
 }
 
+// In the tree, where the person may have chosen another one last.
+void LightTableWindow::MarkShownAlbum() {
+    if (!m_album->IsOpen()) return;
+    m_albumTree->SetCurrentFolderPath(m_album->Folder(), false);
+    m_albumTree->SelectCurrentFolderNode();
+}
+
+void LightTableWindow::ReloadAlbums() {
+    m_album->Save();
+    m_album->Close();
+    const std::string name = EnsureCurrentAlbum();
+    m_albumTree->SetRootPath(CreateAlbumsFolder().value_or(""));
+    m_albumTree->SetCurrentFolderPath(GetFolderOfAlbum(name).value_or("/"), false);
+    m_albumTree->Rebuild();
+    LoadAlbum(name);
+}
+
+// --- Whole albums ---------------------------------------------------------------------------
+
+void LightTableWindow::MakeNewAlbum() {
+    if (CreateNewAlbum(m_window)) ShowCurrentAlbum();
+}
+
+void LightTableWindow::AlbumRenamed(const std::string& from, const std::string& to) {
+    FollowRenamedFiles({{from, to}});
+    if (!m_album->Is(ExtractPathFileName(from))) return;
+    const std::string name = ExtractPathFileName(to);
+    const bool wasCopying = m_copies->Stop(m_album->Name());
+    SetCurrentAlbumName(name);
+    m_album->Rename(name);
+    if (wasCopying) m_copies->Start(name, m_grid->Pictures());
+}
+
 void LightTableWindow::DeleteCurrentAlbum() {
-    constexpr int kStillCopying = 7038;
-    if (!m_album) return;
+    constexpr int kStillCopyingText = 7038;
+    if (!m_album->IsOpen()) return;
     const std::string name = m_album->Name();
-    if (m_copiers.contains(name)) {
-        ShowWarning(kStillCopying);
+    if (m_copies->IsCopyingTo(name)) {
+        ShowWarning(kStillCopyingText);
         return;
     }
-    WriteCurrentAlbum();
+    m_album->Save();
     if (!DeleteAlbum(m_window, name)) return;
-    m_album = std::nullopt;
-    m_isAlbumEdited = false;
+    m_album->Close();
     ReloadAlbums();
+}
+
+void LightTableWindow::ExportCurrentAlbum() {
+    if (!m_album->IsOpen()) return;
+    m_album->Save();
+    // In an ordinary folder they would replace each other.
+    std::vector<std::string> names;
+    for (const PictureItem& picture : m_grid->Pictures()) {
+        names.push_back(ExtractPathFileName(picture.path));
+    }
+    const std::vector<bool> isDuplicate = MarkDuplicateNames(names);
+    for (int n = 0; n < m_grid->Count(); ++n) {
+        const bool isMarked = isDuplicate[n];
+        if ((*m_grid)[n].hasDuplicateName == isMarked) continue;
+        m_grid->Change(n, [&](PictureItem& picture) { picture.hasDuplicateName = isMarked; });
+    }
+    std::vector<AlbumEntry> entries = m_grid->GetEntries();
+    std::erase_if(entries, [](const AlbumEntry& entry) { return entry.waitsForCopy; });
+    const std::optional<std::string> folder = ExportAlbum(m_window, entries, m_pictureChoice);
+    if (!folder) return;
+    if (NormalizePath(*folder) == m_overview->GetFolder()) m_overview->LoadFolder(false);
+    m_folderTree->Reload();
 }
 
 // --- Copying --------------------------------------------------------------------------------
@@ -146,12 +139,11 @@ void LightTableWindow::DeleteCurrentAlbum() {
 void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,
                                   const std::optional<POINT>& corner) {
     for (PictureItem& picture : pictures) picture.isLoadBlocked = true;
-    const bool isShown = m_album && m_album->Name() == album;
-    if (isShown) {
+    if (m_album->Is(album)) {
         m_overview->DeselectAll();
         m_grid->DeselectAll();
         m_grid->AddPictures(pictures, corner);
-        AlbumEdited();
+        m_album->Edited();
     } else if (std::optional<Album> other = Album::Open(album)) {
         for (const PictureItem& picture : pictures) {
             if (other->Find(picture.path)) continue;
@@ -161,37 +153,12 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
         }
         other->Save();
     }
-    StartCopyWorker(album, pictures);
+    m_copies->Start(album, pictures);
 }
 
-void LightTableWindow::StartCopyWorker(const std::string& album,
-                                       const std::vector<PictureItem>& pictures) {
-    std::vector<PictureToCopy> waiting;
-    for (const PictureItem& picture : pictures) {
-        if (!picture.isLoadBlocked) continue;
-        waiting.push_back({picture.path, picture.GetTurn()});
-    }
-    if (waiting.empty()) return;
-    std::unique_ptr<PictureCopier>& copier = m_copiers[album];
-    if (!copier) {
-        copier = std::make_unique<PictureCopier>(
-            album, PictureCopier::Reports{.copied = Posting(&LightTableWindow::TakeCopied),
-                                          .progress = Posting(&LightTableWindow::TakeCopyProgress),
-                                          .finished = Posting(&LightTableWindow::CopyingEnded)});
-    }
-    copier->Add(std::move(waiting));
-}
-
-void LightTableWindow::TakeCopyProgress(const CopyProgressReport& progress) {
-    if (m_album && m_album->Name() == progress.album) m_copyProgress = progress;
-}
-
-void LightTableWindow::TakeCopied(const CopiedPicture& copied) {
-    if (copied.target.empty()) return;
-    if (!m_album || m_album->Name() != copied.album) {
-        m_copiedElsewhere.push_back(copied);
-        return;
-    }
+// False when its album isn't shown.
+bool LightTableWindow::TakeCopied(const CopiedPicture& copied) {
+    if (!m_album->Is(copied.album)) return false;
     const auto findWaiting = [&] {
         const int n = m_grid->FindPath(copied.source);
         return n >= 0 && (*m_grid)[n].isLoadBlocked ? n : -1;
@@ -213,48 +180,24 @@ void LightTableWindow::TakeCopied(const CopiedPicture& copied) {
         });
         m_grid->Redraw();  // its title counts what is there
     }
-    AlbumEdited();
+    m_album->Edited();
     StartThumbnailReading();
-}
-
-// Albums that aren't shown are written once for many pictures.
-void LightTableWindow::SaveCopiedElsewhere() {
-    while (!m_copiedElsewhere.empty()) {
-        const std::string name = m_copiedElsewhere.front().album;
-        std::optional<Album> album = Album::Open(name);
-        for (const CopiedPicture& copied : m_copiedElsewhere) {
-            if (!album || copied.album != name) continue;
-            AlbumEntry* const entry = FindWaiting(album->entries, copied.source);
-            if (entry) MarkCopied(*entry, copied);
-        }
-        if (album && !album->Save()) return;  // tried again
-        std::erase_if(m_copiedElsewhere,
-                      [&](const CopiedPicture& copied) { return copied.album == name; });
-    }
+    return true;
 }
 
 void LightTableWindow::CopyingEnded(const std::string& album,
                                     const std::vector<std::string>& failed) {
-    constexpr int kNotCopied = 62601;
-    // More may have been dropped since it reported its end.
-    const auto copier = m_copiers.find(album);
-    if (copier == m_copiers.end() || !copier->second->IsRunning()) {
-        m_copiers.erase(album);
-        if (m_copyProgress.album == album) m_copyProgress = {};
-    }
-    AlbumEdited();
-    if (m_album && m_album->Name() == album) StartFolderConverter(true);
-    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotCopied, failed));
+    constexpr int kNotCopiedText = 62601;
+    m_album->Edited();
+    if (m_album->Is(album)) m_converter->CountAnew();
+    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotCopiedText, failed));
 }
 
 // What isn't copied yet leaves the album; its files stay where they are.
-void LightTableWindow::StopCopyWorker() {
-    if (!m_album || !m_copiers.contains(m_album->Name())) return;
-    m_copiers.erase(m_album->Name());
-    Tasks()->Run();  // what was copied before
-    m_copyProgress = {};
+void LightTableWindow::StopCopying() {
+    if (!m_album->IsOpen() || !m_copies->Stop(m_album->Name())) return;
     m_grid->RemovePictures([](const PictureItem& picture) { return picture.isLoadBlocked; });
-    WriteCurrentAlbum();
+    m_album->Save();
 }
 
 }  // namespace qm

@@ -1,43 +1,23 @@
 // Drag and drop on the light table: pictures into albums, folders and the trash.
 #include <algorithm>
-#include <map>
 #include <utility>
 
-#include "engine/base/alerts.h"
+#include "dialogs/light_table.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/files/system_folders.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/threads/guarded_work.h"
-#include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
-#include "platform/base/files.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/lighttable/delete_pictures.h"
-#include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 namespace {
 
 constexpr unsigned kDragInterval = 50;  // ms
-
-// Follows links as `ResolveShellLink` does. Thousands of files of one folder are told apart
-// quickly.
-class LinkFollower {
- public:
-    std::string Follow(const std::string& path, const FileStatus& status) {
-        if (status.isLink) return ResolveShellLink(path).value_or(path);
-        const std::string folder = SplitPath(path).folder;
-        const auto [known, isNew] = m_folders.try_emplace(folder);
-        if (isNew) known->second = ResolveShellLink(folder).value_or(RemovePathFileName(path));
-        return (known->second == "/" ? "" : known->second) + path.substr(folder.size() - 1);
-    }
-
- private:
-    std::map<std::string, std::string> m_folders;
-};
 
 std::vector<ListedPicture> PicturesOf(const Drop& drop) {
     if (drop.Has(kPictureListFormat)) {
@@ -107,9 +87,9 @@ void LightTableWindow::AcceptDrops() {
 }
 
 LightTableWindow::DropPlan LightTableWindow::PlanDrop(const Drop& drop) const {
+    if (!drop.Has(kPictureListFormat) && !drop.Has(kFilesFormat)) return {};
     const DragSource source = m_dragSource;
-    const bool areFiles = !drop.Has(kPictureListFormat);
-    if (areFiles && !drop.Has(kFilesFormat)) return {};
+    const bool isWholeAlbum = source == DragSource::kAlbums;
     POINT onScreen = drop.point;
     ClientToScreen(m_window, &onScreen);
     const auto isOver = [&](int item) {
@@ -117,37 +97,44 @@ LightTableWindow::DropPlan LightTableWindow::PlanDrop(const Drop& drop) const {
                IsPointInItem(m_window, item, onScreen);
     };
     if (isOver(kAlbum)) {
-        if (!m_album || source == DragSource::kAlbums) return {};
-        return {unsigned(source == DragSource::kAlbum ? DROPEFFECT_MOVE : DROPEFFECT_COPY), kAlbum};
+        if (!m_album->IsOpen() || isWholeAlbum) return {};
+        if (source == DragSource::kAlbum) return {DropTarget::kPlaceInAlbum, DROPEFFECT_MOVE};
+        return {DropTarget::kPlaceInAlbum, DROPEFFECT_COPY};
     }
     if (isOver(kShowAlbumTool)) {
-        const bool takes = source != DragSource::kAlbum && source != DragSource::kAlbums;
-        return {unsigned(takes ? DROPEFFECT_COPY : DROPEFFECT_NONE), kShowAlbumTool};
+        if (source == DragSource::kAlbum || isWholeAlbum) return {};
+        return {DropTarget::kShownAlbum, DROPEFFECT_COPY};
     }
     if (isOver(kDeleteTool)) {
-        return {unsigned(source == DragSource::kOutside ? DROPEFFECT_NONE : DROPEFFECT_MOVE),
-                kDeleteTool};
+        if (source == DragSource::kOutside) return {};
+        return {DropTarget::kTrash, DROPEFFECT_MOVE};
     }
     if (isOver(kFolderTree) && m_sidePage == SidePage::kAlbums) {
-        const auto place = m_albums->DropTargetAt(drop.point);
-        if (!place || source == DragSource::kAlbums) return {};
-        return {DROPEFFECT_COPY, kNewAlbum, place->folder, place->mark};
+        const auto place = m_albumTree->DropTargetAt(drop.point);
+        if (!place || isWholeAlbum) return {};
+        return {DropTarget::kAlbumInTree, DROPEFFECT_COPY, place->folder, place->mark};
     }
-    if (isOver(kFolderCombo) || isOver(kFolderTree)) {
-        if (source == DragSource::kOutside) {
-            // A folder is shown, files don't move by mistake.
-            const std::vector<std::string> files = drop.Files();
-            const bool isFolder = files.size() == 1 && IsFolder(files.front());
-            return {unsigned(isFolder ? DROPEFFECT_COPY : DROPEFFECT_NONE), kFolderCombo};
-        }
-        const auto place = m_folders->DropTargetAt(drop.point);
-        const bool takes = source == DragSource::kOverview || source == DragSource::kAlbum;
-        if (!takes || !isOver(kFolderTree)) return {};
-        const unsigned effect = drop.keys & MK_SHIFT ? DROPEFFECT_MOVE : DROPEFFECT_COPY;
-        return {effect, kFolderTree, place ? place->folder : m_folders->GetRootPath(),
-                place ? place->mark : RECT()};
+    if (isOver(kFolderTree) || isOver(kFolderCombo)) {
+        return PlanDropOnFolders(drop, isOver(kFolderTree));
     }
     return {};
+}
+
+LightTableWindow::DropPlan LightTableWindow::PlanDropOnFolders(const Drop& drop,
+                                                               bool isOnTree) const {
+    if (m_dragSource == DragSource::kOutside) {
+        // A folder is shown, files don't move by mistake.
+        const std::vector<std::string> files = drop.Files();
+        if (files.size() != 1 || !IsFolder(files.front())) return {};
+        return {DropTarget::kNavigator, DROPEFFECT_COPY};
+    }
+    const bool arePictures =
+        m_dragSource == DragSource::kOverview || m_dragSource == DragSource::kAlbum;
+    if (!arePictures || !isOnTree) return {};
+    const unsigned effect = drop.keys & MK_SHIFT ? DROPEFFECT_MOVE : DROPEFFECT_COPY;
+    const auto place = m_folderTree->DropTargetAt(drop.point);
+    if (!place) return {DropTarget::kFolderInTree, effect, m_folderTree->GetRootPath()};
+    return {DropTarget::kFolderInTree, effect, place->folder, place->mark};
 }
 
 // A frame around the folder or album that would take the pictures.
@@ -171,38 +158,38 @@ unsigned LightTableWindow::TakeDrop(const Drop& drop) {
     if (plan.effect == DROPEFFECT_NONE || pictures.empty()) return DROPEFFECT_NONE;
     m_grid->SetMarking(false);
     // The drag ends before questions are asked and files are copied.
-    Tasks()->Post([this, plan, pictures, source = m_dragSource, point = drop.point] {
-        switch (plan.target) {
-            case kAlbum:
-                if (source == DragSource::kAlbum) {
-                    MoveInAlbum(pictures, point);
-                } else if (m_album) {
-                    DropOnAlbum(m_album->Name(), pictures, point);
-                }
-                break;
-            case kShowAlbumTool:
-                if (m_album) DropOnAlbum(m_album->Name(), pictures, {});
-                break;
-            case kNewAlbum:
-                DropOnAlbum(ExtractPathFileName(plan.path), pictures, {});
-                break;
-            case kFolderTree:
-                m_folders->DropFiles(PathsOf(pictures), point, plan.effect == DROPEFFECT_MOVE);
-                break;
-            case kFolderCombo:
-                m_folders->SetRootPath(pictures.front().path);
-                m_folders->SetCurrentFolderPath(pictures.front().path, true);
-                m_folders->Rebuild();
-                break;
-            case kDeleteTool:
-                DropOnTrash(source, pictures);
-                break;
-            default:
-                break;
-        }
+    Tasks()->Post([this, plan, source = m_dragSource, pictures, point = drop.point] {
+        CarryOut(plan, source, pictures, point);
         RefreshTools();
     });
     return plan.effect;
+}
+
+void LightTableWindow::CarryOut(const DropPlan& plan, DragSource source,
+                                const std::vector<ListedPicture>& pictures, POINT point) {
+    switch (plan.target) {
+        case DropTarget::kNowhere:
+            return;
+        case DropTarget::kPlaceInAlbum:
+            if (source == DragSource::kAlbum) return MoveInAlbum(pictures, point);
+            if (m_album->IsOpen()) DropOnAlbum(m_album->Name(), pictures, point);
+            return;
+        case DropTarget::kShownAlbum:
+            if (m_album->IsOpen()) DropOnAlbum(m_album->Name(), pictures, {});
+            return;
+        case DropTarget::kAlbumInTree:
+            return DropOnAlbum(ExtractPathFileName(plan.path), pictures, {});
+        case DropTarget::kFolderInTree:
+            m_folderTree->DropFiles(PathsOf(pictures), point, plan.effect == DROPEFFECT_MOVE);
+            return;
+        case DropTarget::kNavigator:
+            m_folderTree->SetRootPath(pictures.front().path);
+            m_folderTree->SetCurrentFolderPath(pictures.front().path, true);
+            m_folderTree->Rebuild();
+            return;
+        case DropTarget::kTrash:
+            return DropOnTrash(source, pictures);
+    }
 }
 
 void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point) {
@@ -212,35 +199,11 @@ void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, P
         if (n < 0) continue;
         m_grid->MovePicture(n, {mouse.x - picture.offset.x, mouse.y - picture.offset.y});
     }
-    AlbumEdited();
+    m_album->Edited();
 }
 
 // The files themselves, and the pictures directly in folders. Each file is asked only once, since
 // people drop thousands.
-std::vector<LightTableWindow::DroppedPicture> LightTableWindow::ListDropped(
-    const std::vector<ListedPicture>& dropped) {
-    std::vector<DroppedPicture> pictures;
-    LinkFollower links;
-    const auto add = [&](const ListedPicture& picture, const std::string& folder,
-                         const FolderEntry& file) {
-        if (IsPicture(folder, file))
-            pictures.push_back(
-                {picture, links.Follow(picture.path, file.status), GetImageCaption(picture.path)});
-    };
-    for (const ListedPicture& item : dropped) {
-        const std::optional<FileStatus> status = GetFileStatus(item.path);
-        if (!status) continue;
-        if (!status->isFolder) {
-            add(item, SplitPath(item.path).folder, {ExtractPathFileName(item.path), *status});
-            continue;
-        }
-        const std::string folder = item.path + "/";
-        for (const FolderEntry& file : ListFolder(folder))
-            add({.path = folder + file.name}, folder, file);
-    }
-    return pictures;
-}
-
 void LightTableWindow::DropOnAlbum(const std::string& album,
                                    const std::vector<ListedPicture>& pictures,
                                    const std::optional<POINT>& point) {
@@ -293,8 +256,8 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
         DeleteCurrentAlbum();
     } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
         if (paths.size() != 1 || !AskToDeleteFolder(m_window, paths.front())) return;
-        const std::optional<std::string> next = m_folders->RemoveFolder(paths.front());
-        if (next && !next->empty()) m_folders->SetCurrentFolderPath(*next, true);
+        const std::optional<std::string> next = m_folderTree->RemoveFolder(paths.front());
+        if (next && !next->empty()) m_folderTree->SetCurrentFolderPath(*next, true);
     } else {
         DeleteFiles(paths);
     }

@@ -8,17 +8,14 @@
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/image/progress.h"
-#include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/source/current_image.h"
-#include "engine/source/source_list.h"
 #include "platform/base/files.h"
 #include "windows/batch/move_and_rename_dialog.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
-#include "windows/lighttable/album_dialogs.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_window.h"
 
@@ -36,7 +33,7 @@ void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
 
 // --- Deleting -------------------------------------------------------------------------------
 
-void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
+void LightTableWindow::FilesGone(const std::vector<std::string>& paths) {
     const auto lieIn = [&](const std::string& folder) {
         return std::ranges::any_of(
             paths, [&](const std::string& path) { return RemovePathFileName(path) == folder; });
@@ -44,32 +41,32 @@ void LightTableWindow::FilesChanged(const std::vector<std::string>& paths) {
     for (const std::string& path : paths) {
         m_magnifier->Forget(path);
         m_preview->Forget(path);
-        m_folders->RemoveNodeByPath(path);
+        m_folderTree->RemoveNodeByPath(path);
     }
     if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder(false);
-    if (!m_album || !lieIn(RemovePathFileName(m_album->Folder()))) return;
+    if (!m_album->IsOpen() || !lieIn(RemovePathFileName(m_album->Folder()))) return;
     m_grid->RemovePictures([&](const PictureItem& picture) {
         return !picture.isLoadBlocked && IsMissing(picture.path);
     });
-    WriteCurrentAlbum();
-    ShowCacheUse();
+    m_album->Save();
+    m_converter->FilesChanged();
 }
 
 // Comments and thumbnails come along.
-void LightTableWindow::FilesDropped(const std::vector<RenamedFile>& files) {
-    WriteCurrentAlbum();
+void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
+    m_album->Save();
     FollowRenamedPictures(files);
     std::vector<std::string> gone, arrived;
     for (const RenamedFile& file : files) {
         arrived.push_back(file.to);
         if (IsMissing(file.from)) gone.push_back(file.from);
     }
-    FilesChanged(gone);
+    FilesGone(gone);
     PicturesSaved(arrived);
 }
 
 void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths) {
-    FilesChanged(DeletePictures(m_window, paths));
+    FilesGone(DeletePictures(m_window, paths));
 }
 
 void LightTableWindow::DeleteOverviewPictures(
@@ -85,7 +82,7 @@ void LightTableWindow::DeleteOverviewPictures(
 // copied, the album just forgets its entry.
 void LightTableWindow::DeleteAlbumPictures(
     const std::function<bool(const PictureItem&)>& isChosen) {
-    if (!m_album) return;
+    if (!m_album->IsOpen()) return;
     std::vector<std::string> paths, entries;
     for (const PictureItem& picture : m_grid->Pictures()) {
         if (!isChosen(picture)) continue;
@@ -93,15 +90,12 @@ void LightTableWindow::DeleteAlbumPictures(
             !picture.isLoadBlocked && SplitPath(picture.path).folder == m_album->Folder();
         (isOwn ? paths : entries).push_back(picture.path);
     }
-    const auto copier = m_copiers.find(m_album->Name());
-    for (const std::string& path : entries) {
-        if (copier != m_copiers.end()) copier->second->Remove(path);
-    }
+    for (const std::string& path : entries) m_copies->Remove(m_album->Name(), path);
     if (!entries.empty()) {
         m_grid->RemovePictures([&](const PictureItem& picture) {
             return std::ranges::find(entries, picture.path) != entries.end();
         });
-        WriteCurrentAlbum();
+        m_album->Save();
     }
     DeleteFiles(paths);
 }
@@ -109,20 +103,20 @@ void LightTableWindow::DeleteAlbumPictures(
 // --- Names ----------------------------------------------------------------------------------
 
 void LightTableWindow::RenamePicture(const std::string& path, const std::string& name) {
-    constexpr int kNameInUse = 7035, kNameNotPossible = 61902, kNotRenamed = 62600;
+    constexpr int kNameInUseText = 7035, kNameNotPossibleText = 61902, kNotRenamedText = 62600;
     const std::string newName = name + SplitPath(path).extension;
     const std::string newPath = SplitPath(path).folder + newName;
     if (name.empty() || !IsPlainFileName(newName) || newName.starts_with('.')) {
-        ShowWarning(kNameNotPossible);
+        ShowWarning(kNameNotPossibleText);
         return;
     }
     const CacheAnswer converted = CacheSourceFile(path, CacheRequest::LookUp);
     switch (TransferPicture(path, newPath, true)) {
         case MoveResult::NameTaken:
-            ShowWarning(kNameInUse);
+            ShowWarning(kNameInUseText);
             return;
         case MoveResult::Failed:
-            ShowWarning(TextWithFileNames(kNotRenamed, {path}));
+            ShowWarning(TextWithFileNames(kNotRenamedText, {path}));
             return;
         case MoveResult::Done:
             break;
@@ -133,9 +127,9 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });
     }
-    WriteCurrentAlbum();
+    m_album->Save();
     if (m_overview->FindPath(path) >= 0) m_overview->LoadFolder(false);
-    m_folders->RefreshFolderOf(newPath);
+    m_folderTree->RefreshFolderOf(newPath);
 }
 
 void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
@@ -149,14 +143,14 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     for (const std::string& album : GetAlbumNames()) {
         task.albums.push_back(GetFolderOfAlbum(album).value_or(""));
     }
-    if (m_album) task.chosenAlbum = m_album->Folder();
-    WriteCurrentAlbum();
+    if (m_album->IsOpen()) task.chosenAlbum = m_album->Folder();
+    m_album->Save();
     const MoveAndRenameResult result = RunMoveAndRename(m_window, task);
     if (result.done.empty()) return;
-    FilesDropped(result.done);
+    FilesMoved(result.done);
     const std::string target = SplitPath(result.done.front().to).folder;
     for (const std::string& album : GetAlbumNames()) {
-        if (GetFolderOfAlbum(album) == target) MakeAlbumCurrent(album, true);
+        if (GetFolderOfAlbum(album) == target) LoadAlbum(album);
     }
     MarkShownAlbum();
 }
@@ -164,7 +158,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
 // --- Turning --------------------------------------------------------------------------------
 
 void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) {
-    constexpr int kTurning = 16044, kNotice = 7062;
+    constexpr int kTurningText = 16044, kLosslessNoticeText = 7062;
     const bool isOverview = m_overview->FirstSelected() >= 0;
     PictureView& view = isOverview ? static_cast<PictureView&>(*m_overview) : *m_grid;
     const auto isJpeg = [](const PictureItem& picture) {
@@ -174,11 +168,11 @@ void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) 
         [&](const PictureItem& picture) { return picture.IsSelected() && isJpeg(picture); });
     if (files > 0 && !isOverview && !IsLosslessTurnNoticeHidden()) {
         bool isHidden = false;
-        RunWarningDialog(m_window, {.messageId = kNotice}, isHidden);
+        RunWarningDialog(m_window, {.messageId = kLosslessNoticeText}, isHidden);
         if (isHidden) HideLosslessTurnNotice();
     }
     std::optional<ProgressScope> progress;
-    if (files > 1) progress.emplace(kTurning);
+    if (files > 1) progress.emplace(kTurningText);
     int done = 0;
     for (const std::string& path : view.SelectedPaths()) {
         if (files > 1 && StepProgress(done, files)) break;
@@ -208,7 +202,8 @@ bool LightTableWindow::IsInAlbum(const std::string& path) const {
 
 // The album that is shown keeps those of its own pictures.
 TurnsByPath LightTableWindow::ReadTurns(const std::string& folder) const {
-    if (!m_album || RemovePathFileName(m_album->Folder()) != folder) return ReadKeptTurns(folder);
+    if (!m_album->IsOpen() || RemovePathFileName(m_album->Folder()) != folder)
+        return ReadKeptTurns(folder);
     TurnsByPath turns;
     for (const PictureItem& picture : m_grid->Pictures()) {
         const std::optional<WaitingTurn>& turn = picture.GetWaitingTurn();
@@ -229,7 +224,7 @@ void LightTableWindow::ShowTurned(const PictureItem& turned, bool isFileTurned) 
             picture.SetWaitingTurn(turned.GetWaitingTurn());
             if (isFileTurned) picture.BakeOrientation();
         });
-        if (view == m_grid.get()) AlbumEdited();
+        if (view == m_grid.get()) m_album->Edited();
     }
 }
 
@@ -238,32 +233,35 @@ std::optional<Orientation> LightTableWindow::TakeTurn(const std::string& path) {
     std::optional<Orientation> turn;
     m_grid->Change(m_grid->FindPath(path),
                    [&](PictureItem& picture) { turn = picture.TakeTurn(); });
-    if (turn) WriteCurrentAlbum();
+    if (turn) m_album->Save();
     return turn;
 }
 
-// --- Export ---------------------------------------------------------------------------------
+// --- Converted copies of raw files ----------------------------------------------------------
 
-void LightTableWindow::ExportCurrentAlbum() {
-    if (!m_album) return;
-    WriteCurrentAlbum();
-    // In an ordinary folder they would replace each other.
-    std::vector<std::string> names;
-    for (const PictureItem& picture : m_grid->Pictures()) {
-        names.push_back(ExtractPathFileName(picture.path));
+void LightTableWindow::RefreshCacheFlags() {
+    for (PictureView* const view : Views()) {
+        for (int n = 0; n < view->Count(); ++n) {
+            if (ImageFileKindByName((*view)[n].path) != FileKind::kCameraRaw) continue;
+            const int32_t isCached = IsFileInCache((*view)[n].path) ? 1 : 0;
+            if (isCached == (*view)[n].statusB) continue;
+            view->Change(n, [&](PictureItem& picture) { picture.statusB = isCached; });
+        }
     }
-    const std::vector<bool> isDuplicate = MarkDuplicateNames(names);
-    for (int n = 0; n < m_grid->Count(); ++n) {
-        const bool isMarked = isDuplicate[n];
-        if ((*m_grid)[n].hasDuplicateName == isMarked) continue;
-        m_grid->Change(n, [&](PictureItem& picture) { picture.hasDuplicateName = isMarked; });
+}
+
+void LightTableWindow::FileConverted(const std::string& path) {
+    for (PictureView* const view : Views()) {
+        const int n = view->FindPath(path);
+        if (n < 0 || (*view)[n].statusB == 1) continue;
+        view->Change(n, [](PictureItem& picture) { picture.statusB = 1; });
+        if (view == m_grid.get()) m_converter->FilesChanged();
     }
-    std::vector<AlbumEntry> entries = m_grid->GetEntries();
-    std::erase_if(entries, [](const AlbumEntry& entry) { return entry.waitsForCopy; });
-    const std::optional<std::string> folder = ExportAlbum(m_window, entries, m_pictureChoice);
-    if (!folder) return;
-    if (NormalizePath(*folder) == m_overview->GetFolder()) m_overview->LoadFolder(false);
-    m_folders->Reload();
+}
+
+// Whoever opens a camera raw file for work converts it, too.
+void LightTableWindow::ImageChanged() {
+    if (gCurrentImage.isCameraRaw) FileConverted(gCurrentImage.path);
 }
 
 }  // namespace qm

@@ -1,18 +1,17 @@
 // Pictures from memory cards.
 #include <utility>
 
+#include "dialogs/light_table.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
-#include "engine/formats/file_cache.h"
-#include "engine/formats/file_kinds.h"
-#include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/lighttable/card_import_dialog.h"
-#include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
+#include "windows/lighttable/posted_reports.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 
 void LightTableWindow::ImportFromCard(bool isOffered) {
     std::optional<ImportRequest> request = RunCardImportDialog(m_window, isOffered);
@@ -21,8 +20,9 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
     if (!request) return;
     m_importer = std::make_unique<CardImporter>(
         std::move(*request),
-        CardImporter::Reports{.progress = Posting(&LightTableWindow::TakeImportProgress),
-                              .finished = Posting(&LightTableWindow::ImportEnded)});
+        CardImporter::Reports{
+            .progress = Posting(Tasks(), this, &LightTableWindow::TakeImportProgress),
+            .finished = Posting(Tasks(), this, &LightTableWindow::ImportEnded)});
     ShowItemUnlessOffscreen(m_window, kCancelImport, true);
     LayOut();
 }
@@ -30,14 +30,14 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
 void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
     m_importProgress = progress;
     const std::string& path = progress.newPath;
-    if (!m_album || SplitPath(path).folder != m_album->Folder()) return;
+    if (!m_album->IsOpen() || SplitPath(path).folder != m_album->Folder()) return;
     PictureItem picture;
     picture.path = path;
     m_grid->AddPictures({picture}, {});
 }
 
 void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
-    constexpr int kNotCopied = 62601;
+    constexpr int kNotCopiedText = 62601;
     m_importer = nullptr;
     m_importProgress = {};
     ShowItemUnlessOffscreen(m_window, kCancelImport, false);
@@ -46,7 +46,7 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);
     PicturesSaved(arrived);
     if (!result.failed.empty()) {
-        ShowWarning(TextWithFileNames(kNotCopied, result.failed));
+        ShowWarning(TextWithFileNames(kNotCopiedText, result.failed));
     }
 }
 
@@ -55,19 +55,6 @@ void LightTableWindow::OfferNewCards() {
                         IsWindowEnabled(m_window);
     if (!isFree || !IsImportOffered()) return;
     if (!m_cards.FindNewCards().empty()) ImportFromCard(true);
-}
-
-// Whether pictures have a converted copy.
-void LightTableWindow::RefreshCacheFlags() {
-    for (PictureView* const view :
-         {static_cast<PictureView*>(m_overview.get()), static_cast<PictureView*>(m_grid.get())}) {
-        for (int n = 0; n < view->Count(); ++n) {
-            if (ImageFileKindByName((*view)[n].path) != FileKind::kCameraRaw) continue;
-            const int32_t isCached = IsFileInCache((*view)[n].path) ? 1 : 0;
-            if (isCached == (*view)[n].statusB) continue;
-            view->Change(n, [&](PictureItem& picture) { picture.statusB = isCached; });
-        }
-    }
 }
 
 }  // namespace qm

@@ -1,18 +1,18 @@
 // The menus of the light table.
 #include <algorithm>
 
+#include "dialogs/light_table.h"
 #include "engine/base/files/file_names.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "windows/kit/controls/popup_menu.h"
-#include "windows/lighttable/card_import_dialog.h"
-#include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/lighttable/picture_sources.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 namespace {
 
 // As `FileOrder`.
@@ -20,7 +20,16 @@ constexpr int kOrderTexts[] = {7110, 7111, 7112, 7120};
 constexpr int kOverviewOrderTexts[] = {7022, 7023, 7024, 7060};
 constexpr int kAlbumOrderTexts[] = {7025, 7026, 7027, 7061};
 
+// Of the menus that a right click opens.
+constexpr int kDeleteAllOfAlbumText = 7106, kDeleteSelectedOfAlbumText = 7107;
+constexpr int kDeleteMarkedText = 7116, kSelectAllOfAlbumText = 7119, kSelectTurnedText = 7121;
+constexpr int kSnapText = 7113, kRefreshText = 7123, kRenameText = 7124;
+constexpr int kDeleteAllText = 7150, kDeleteSelectedText = 7151, kDeleteUnreadableText = 7152;
+constexpr int kSelectAllText = 7153;
+
 bool IsKnown(const PictureItem& picture) { return !picture.IsPending() || picture.HasImage(); }
+bool IsMarked(const PictureItem& picture) { return picture.statusMark == kMarkedByPerson; }
+bool IsTurned(const PictureItem& picture) { return picture.GetTurn().has_value(); }
 
 }  // namespace
 
@@ -49,7 +58,7 @@ void LightTableWindow::ShowThumbnailSizeMenu() {
         m_magnifier->SetMode(static_cast<MagnifierMode>(chosen - kMagnifierModes));
     } else if (chosen >= kAlbumSizes) {
         m_grid->SetSizeClass(chosen - kAlbumSizes + 1);
-        AlbumEdited();
+        m_album->Edited();
     } else if (chosen >= kOverviewSizes) {
         m_overview->SetSizeClass(chosen - kOverviewSizes + 1);
     }
@@ -57,7 +66,7 @@ void LightTableWindow::ShowThumbnailSizeMenu() {
 
 void LightTableWindow::ShowSortMenu() {
     enum Command { kOverviewOrders = 10511, kAlbumOrders = 10516, kSnap = 10520 };
-    constexpr int kSnapText = 7028;
+    constexpr int kSnapAlbumText = 7028;
     PopupMenu menu;
     int command = kOverviewOrders;
     for (const int text : kOverviewOrderTexts) {
@@ -70,7 +79,7 @@ void LightTableWindow::ShowSortMenu() {
     command = kAlbumOrders;
     const PopupMenu::State ofAlbum{.isEnabled = !IsReplaced(*m_grid)};
     for (const int text : kAlbumOrderTexts) menu.Add(command++, text, ofAlbum);
-    menu.Add(kSnap, kSnapText, ofAlbum);
+    menu.Add(kSnap, kSnapAlbumText, ofAlbum);
     const int chosen = menu.ChooseBelow(m_window, kSortTool);
     if (chosen == kSnap) {
         m_grid->SnapAllToGrid();
@@ -98,7 +107,7 @@ void LightTableWindow::ShowPrintMenu() {
     m_thumbnails->Stop();
     if (chosen == kPageLayout) {
         // The other windows stay hidden.
-        WriteCurrentAlbum();
+        m_album->Save();
         ShowWindow(m_window, SW_HIDE);
         printing.runPageLayout();
         ShowWindow(m_window, SW_SHOW);
@@ -134,9 +143,6 @@ void LightTableWindow::ShowDeleteMenu() {
         kWholeCache
     };
     constexpr int kFirstText = 7160;
-    const auto isMarked = [](const PictureItem& picture) {
-        return picture.statusMark == kMarkedByPerson;
-    };
     PopupMenu menu;
     int text = kFirstText;
     const auto add = [&](int command, bool isEnabled, std::string_view key = {}) {
@@ -148,10 +154,10 @@ void LightTableWindow::ShowDeleteMenu() {
     menu.AddLine();
     add(kAlbumAll, m_places.hasLower && m_grid->Count() > 0);
     add(kAlbumSelected, m_places.hasLower && m_grid->FirstSelected() >= 0, "Del");
-    add(kAlbumMarked, m_places.hasLower && m_grid->CountWhere(isMarked) > 0);
+    add(kAlbumMarked, m_places.hasLower && m_grid->CountWhere(IsMarked) > 0);
     menu.AddLine();
     add(kCacheOfOverview, true);
-    add(kCacheOfAlbum, m_album.has_value());
+    add(kCacheOfAlbum, m_album->IsOpen());
     add(kWholeCache, true);
     switch (menu.ChooseBelow(m_window, kDeleteTool)) {
         case kOverviewAll:
@@ -165,7 +171,7 @@ void LightTableWindow::ShowDeleteMenu() {
         case kAlbumSelected:
             return DeleteAlbumPictures(&PictureItem::IsSelected);
         case kAlbumMarked:
-            return DeleteAlbumPictures(isMarked);
+            return DeleteAlbumPictures(IsMarked);
         case kCacheOfOverview:
             EmptyCacheFolder("");
             break;
@@ -179,7 +185,7 @@ void LightTableWindow::ShowDeleteMenu() {
             return;
     }
     RefreshCacheFlags();
-    ShowCacheUse();
+    m_converter->FilesChanged();
 }
 
 void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
@@ -202,16 +208,16 @@ void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
                  {.isEnabled = hasPictures, .isChecked = m_overview->GetOrder() == order});
     }
     menu.AddLine();
-    menu.Add(kSelectAll, 7153, {.isEnabled = hasPictures});
+    menu.Add(kSelectAll, kSelectAllText, {.isEnabled = hasPictures});
     menu.AddLine();
-    menu.Add(kDeleteAll, 7150, {.isEnabled = hasPictures});
-    menu.Add(kDeleteSelected, 7151, {.isEnabled = hasSelection});
-    menu.Add(kDeleteUnreadable, 7152,
+    menu.Add(kDeleteAll, kDeleteAllText, {.isEnabled = hasPictures});
+    menu.Add(kDeleteSelected, kDeleteSelectedText, {.isEnabled = hasSelection});
+    menu.Add(kDeleteUnreadable, kDeleteUnreadableText,
              {.isEnabled = m_overview->CountWhere(&PictureItem::IsIdle) > 0});
     menu.AddLine();
-    menu.Add(kRefresh, 7123, {.isEnabled = hasPictures});
+    menu.Add(kRefresh, kRefreshText, {.isEnabled = hasPictures});
     menu.AddLine();
-    menu.Add(kRename, 7124, {.isEnabled = hasSelection});
+    menu.Add(kRename, kRenameText, {.isEnabled = hasSelection});
     switch (const int chosen = menu.Choose(m_window, screenPoint)) {
         case 0:
             return;
@@ -244,27 +250,23 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
         kRefresh = 10504,
         kRename = 10506
     };
-    const auto isMarked = [](const PictureItem& picture) {
-        return picture.statusMark == kMarkedByPerson;
-    };
-    const auto isTurned = [](const PictureItem& picture) { return picture.GetTurn().has_value(); };
     const bool hasPictures = m_grid->Count() > 0;
     const bool hasSelection = m_grid->FirstSelected() >= 0;
     PopupMenu menu;
     int command = kFirstOrder;
     for (const int text : kOrderTexts) menu.Add(command++, text, {.isEnabled = hasPictures});
-    menu.Add(kSnap, 7113, {.isEnabled = hasPictures});
+    menu.Add(kSnap, kSnapText, {.isEnabled = hasPictures});
     menu.AddLine();
-    menu.Add(kSelectAll, 7119, {.isEnabled = hasPictures});
-    menu.Add(kSelectTurned, 7121, {.isEnabled = m_grid->CountWhere(isTurned) > 0});
+    menu.Add(kSelectAll, kSelectAllOfAlbumText, {.isEnabled = hasPictures});
+    menu.Add(kSelectTurned, kSelectTurnedText, {.isEnabled = m_grid->CountWhere(IsTurned) > 0});
     menu.AddLine();
-    menu.Add(kDeleteAll, 7106, {.isEnabled = hasPictures});
-    menu.Add(kDeleteSelected, 7107, {.isEnabled = hasSelection});
-    menu.Add(kDeleteMarked, 7116, {.isEnabled = m_grid->CountWhere(isMarked) > 0});
+    menu.Add(kDeleteAll, kDeleteAllOfAlbumText, {.isEnabled = hasPictures});
+    menu.Add(kDeleteSelected, kDeleteSelectedOfAlbumText, {.isEnabled = hasSelection});
+    menu.Add(kDeleteMarked, kDeleteMarkedText, {.isEnabled = m_grid->CountWhere(IsMarked) > 0});
     menu.AddLine();
-    menu.Add(kRefresh, 7123, {.isEnabled = hasPictures});
+    menu.Add(kRefresh, kRefreshText, {.isEnabled = hasPictures});
     menu.AddLine();
-    menu.Add(kRename, 7124, {.isEnabled = hasSelection});
+    menu.Add(kRename, kRenameText, {.isEnabled = hasSelection});
     switch (const int chosen = menu.Choose(m_window, screenPoint)) {
         case 0:
             return;
@@ -273,16 +275,17 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
         case kSelectAll:
             return m_grid->SelectAll();
         case kSelectTurned:
-            m_grid->SelectWhere(isTurned);
+            m_grid->SelectWhere(IsTurned);
             return RefreshTools();
         case kDeleteAll:
             return DeleteAlbumPictures(IsKnown);
         case kDeleteSelected:
             return DeleteAlbumPictures(&PictureItem::IsSelected);
         case kDeleteMarked:
-            return DeleteAlbumPictures(isMarked);
+            return DeleteAlbumPictures(IsMarked);
         case kRefresh:
-            if (m_album) RefreshThumbnails(*m_grid, RemovePathFileName(m_album->Folder()));
+            if (m_album->IsOpen())
+                RefreshThumbnails(*m_grid, RemovePathFileName(m_album->Folder()));
             return;
         case kRename:
             return MoveAndRenameSelected(*m_grid);
@@ -295,8 +298,8 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
 void LightTableWindow::RefreshThumbnails(PictureView& view, const std::string& folder) {
     m_thumbnails->Stop();
     DeleteThumbnailCacheFile(folder);
-    if (&view == m_grid.get() && m_album) {
-        MakeAlbumCurrent(m_album->Name(), true);
+    if (&view == m_grid.get() && m_album->IsOpen()) {
+        LoadAlbum(m_album->Name());
     } else {
         m_overview->LoadFolder(true);
     }

@@ -2,14 +2,15 @@
 
 #include <algorithm>
 
+#include "dialogs/light_table.h"
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/lighttable/light_table_items.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 namespace {
 
 // In units.
@@ -28,7 +29,7 @@ constexpr int kTools[] = {kCardTool,      kPrintTool,       kNewGroup,          
                           kShowAlbumTool, kPreviewModeTool, kThumbnailSizeTool, kSortTool,
                           kNewGroup,      kSearchTool,      kNewGroup,          kMarkTool,
                           kRotateTool,    kFlipTool,        kPictureInfoTool};
-constexpr int kRightTools[] = {kDeleteTool, kNewGroup, kBackToMainTool, kIntroductionTool};
+constexpr int kRightTools[] = {kDeleteTool, kNewGroup, kBackToMainTool, kMovieTool};
 
 class Placer {
  public:

@@ -1,13 +1,13 @@
 // Looking closely at a picture: the large preview and the full screen.
 #include <algorithm>
 
-#include "engine/base/files/file_names.h"
+#include "dialogs/light_table.h"
 #include "windows/kit/controls/pick_color.h"
 #include "windows/kit/controls/popup_menu.h"
-#include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 namespace {
 
 // As stored: white, black, middle grey, and the person's own.

@@ -1,14 +1,13 @@
 #include "windows/lighttable/light_table_window.h"
 
 #include <algorithm>
-#include <chrono>
 #include <set>
 #include <utility>
 
+#include "dialogs/light_table.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
-#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/albums.h"
 #include "engine/session/host_identity.h"
@@ -29,17 +28,20 @@
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
-#include "windows/lighttable/light_table_items.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 namespace {
 
 constexpr int kTicksBetweenLooks = 4;  // a second
 constexpr int kTicksUntilMounted = 6;
+// Beside the progress bar.
+constexpr int kReadingOverviewText = 7002, kReadingAlbumText = 7003;
+constexpr int kReadingPreviewText = 7046, kCopyingText = 7004;
 
 void TellStillCopying() {
-    constexpr int kStillCopying = 7038;
-    ShowWarning(kStillCopying);
+    constexpr int kStillCopyingText = 7038;
+    ShowWarning(kStillCopyingText);
 }
 
 // Files that can't be turned without loss have another text. Pictures of the album have none, since
@@ -56,11 +58,11 @@ int FindHelpVariant(int control, const PictureView& overview, const PictureView&
 
 }  // namespace
 
-LightTableWindow::LightTableWindow() : DialogPanelBase(nullptr, kLightTableDialog, false) {}
+LightTableWindow::LightTableWindow() : DialogPanelBase(nullptr, kDialog, false) {}
 
 LightTableWindow::~LightTableWindow() { Close(); }
 
-// --- The window -----------------------------------------------------------------------------
+// --- Coming and going -----------------------------------------------------------------------
 
 bool LightTableWindow::ShowTable() {
     if (!Open()) return false;
@@ -78,8 +80,7 @@ bool LightTableWindow::ShowTable() {
     RefreshCacheFlags();
     ShowSelectedLarge();
     StartThumbnailReading();
-    // It goes on while other windows are shown.
-    if (m_conversion != Conversion::kRunning) StartFolderConverter(true);
+    m_converter->FilesChanged();
     return true;
 }
 
@@ -88,7 +89,7 @@ bool LightTableWindow::HideTable() {
         TellStillCopying();
         return false;
     }
-    WriteCurrentAlbum();
+    m_album->Save();
     m_search = nullptr;
     m_preview->StopReading();
     for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);
@@ -114,13 +115,143 @@ bool LightTableWindow::OnInitDialog() {
     AddOwnWindow(m_window);
     AddSessionWindow(this);
     for (const int text : kPageTexts) AddTab(m_window, kSideTabs, LoadString(text));
+    CreateLargeViews();
     CreatePictureViews();
+    ConnectPictureViews();
     CreateTrees();
+    m_presets = std::make_unique<LayoutPresets>(
+        m_window, LayoutPresets::Events{
+                      .present = [this] { return GetLayout(); },
+                      .arrange = [this](const LightTableLayout& layout) { ArrangeAs(layout); }});
     AcceptDrops();
     if (IsHostLightTableLauncher()) DestroyWindow(GetDlgItem(m_window, kBackToMainTool));
-    SetHelpVariant(kLightTableDialog,
+    SetHelpVariant(kDialog,
                    [this](int control) { return FindHelpVariant(control, *m_overview, *m_grid); });
     return false;
+}
+
+void LightTableWindow::CreateLargeViews() {
+    m_magnifier = std::make_unique<MagnifierPane>(
+        m_window, kMagnifier, Tasks(),
+        [this](const std::string& text) { SetItemText(m_window, kPictureSizeText, text); });
+    m_preview = std::make_unique<PreviewPane>(
+        m_window, kPreviewPane, Tasks(), *m_magnifier, [this](const std::string& path) {
+            // It was converted for that.
+            if (ImageFileKindByName(path) == FileKind::kCameraRaw) FileConverted(path);
+        });
+    m_preview->Hide();
+}
+
+void LightTableWindow::CreatePictureViews() {
+    m_overview = std::make_unique<OverviewPane>(
+        m_window, kOverview, [this](const std::string& folder) { return ReadTurns(folder); });
+    m_overview->SetScrollBarIds(kOverviewBar);
+    m_grid = std::make_unique<AlbumGrid>(
+        m_window, kAlbum,
+        AlbumGrid::Edits{.edited = [this] { m_album->Edited(); },
+                         .renamed = [this](const std::string& path,
+                                           const std::string& name) { RenamePicture(path, name); },
+                         .statusClicked = [this] { m_converter->StartOrStop(); }});
+    m_grid->SetScrollBarIds(kAlbumBar, kAlbumSideBar);
+    m_splitter = std::make_unique<SplitterBar>(m_window, kSplitter, [this](int top) {
+        RECT upper, lower;
+        GetItemRect(m_window, kOverview, &upper);
+        GetItemRect(m_window, kAlbumSideBar, &lower);
+        m_places.split = std::clamp(double(top - upper.top) / (lower.bottom - upper.top), 0.0, 1.0);
+        LayOut();
+    });
+    m_album = std::make_unique<ShownAlbum>(*m_grid);
+    m_copies = std::make_unique<AlbumCopies>(
+        Tasks(), AlbumCopies::Events{
+                     .copied = [this](const CopiedPicture& copied) { return TakeCopied(copied); },
+                     .ended =
+                         [this](const std::string& album, const std::vector<std::string>& failed) {
+                             CopyingEnded(album, failed);
+                         }});
+    m_converter = std::make_unique<AlbumConverter>(
+        *m_album, *m_grid, Tasks(), [this](const std::string& path) { FileConverted(path); });
+    m_thumbnails = std::make_unique<ThumbnailWorker>(
+        FetchThumbnail,
+        [this, tasks = Tasks()](const ThumbnailRequest& request, LoadedThumbnail loaded) {
+            tasks->Post([this, request, loaded = std::move(loaded)] {
+                for (PictureView* const view : Views()) view->TakeThumbnail(request, loaded);
+            });
+        });
+}
+
+void LightTableWindow::ConnectPictureViews() {
+    PictureViewCallbacks callbacks{
+        .changed = [this] { RefreshTools(); },
+        .hovered = [this](const PictureItem* picture,
+                          POINT point) { m_magnifier->ShowPicture(picture, point); },
+        .clicked =
+            [this](const PictureItem& picture) {
+                if (m_viewMode != LightTableViewMode::kNormal) m_preview->ShowPicture(&picture);
+                if (IsKeyDown(VK_SPACE))
+                    ShowSelectedFullScreen(static_cast<FullScreenSize>(m_fullScreenSize));
+            },
+        .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
+        .thumbnailsWanted = [this] { StartThumbnailReading(); },
+    };
+    callbacks.selecting = [this] { m_grid->DeselectAll(); };
+    callbacks.menuWanted = [this](POINT point) { ShowOverviewMenu(point); };
+    callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
+        StartDragOut(DragSource::kOverview, pictures, image, hotSpot);
+    };
+    m_overview->SetCallbacks(callbacks);
+    callbacks.selecting = [this] { m_overview->DeselectAll(); };
+    callbacks.menuWanted = [this](POINT point) { ShowAlbumMenu(point); };
+    callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
+        StartDragOut(DragSource::kAlbum, pictures, image, hotSpot);
+    };
+    m_grid->SetCallbacks(callbacks);
+}
+
+void LightTableWindow::CreateTrees() {
+    constexpr int kInset = 2;
+    m_treePane = std::make_unique<FolderTreePane>(m_window, kFolderTree);
+    m_treePane->SetScrollBarIds(kFolderTreeBar);
+    FolderTreePlace place{.parent = m_window,
+                          .item = kFolderTree,
+                          .scrollBar = kFolderTreeBar,
+                          .combo = kFolderCombo,
+                          .margins = {kInset, kInset, kInset, kInset}};
+    m_folderTree = std::make_unique<FolderTreeView>(place);
+    m_folderTree->SetCallbacks({
+        .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
+        .folderRenamed =
+            [this](const std::string& from, const std::string& to) {
+                FollowWithKeptTurns({{from, to}});
+                FollowRenamedFiles({{from, to}});
+                if (IsPathInside(m_overview->GetFolder(), from)) {
+                    Tasks()->Post([this] { ShowFolder(m_folderTree->GetCurrentFolderPath()); });
+                }
+            },
+        .fileArrived =
+            [this](const DroppedFiles::Arrived& file, bool) {
+                m_movedToFolder.push_back({file.from, file.to});
+                if (m_movedToFolder.size() > 1) return;
+                Tasks()->Post([this] { FilesMoved(std::exchange(m_movedToFolder, {})); });
+            },
+        .drag =
+            [this](const FolderDrag& drag) {
+                StartDragOut(DragSource::kFolders, drag.pictures, drag.image, drag.hotSpot);
+            },
+    });
+    place.combo = 0;
+    place.foldersOnly = true;
+    m_albumTree = std::make_unique<FolderTreeView>(place);
+    m_albumTree->SetCallbacks({
+        .folderChanged =
+            [this](const std::string& folder) { ShowAlbum(ExtractPathFileName(folder)); },
+        .folderRenamed = [this](const std::string& from,
+                                const std::string& to) { AlbumRenamed(from, to); },
+        .drag =
+            [this](const FolderDrag& drag) {
+                StartDragOut(DragSource::kAlbums, drag.pictures, drag.image, drag.hotSpot);
+            },
+        .acceptsName = [](const std::string& name) { return IsAlbumName(name); },
+    });
 }
 
 void LightTableWindow::PlaceWindow() {
@@ -139,154 +270,8 @@ void LightTableWindow::PlaceWindow() {
     } else {
         GiveDialogPlace(m_window, DialogPlace::kLightTable, {place.left, place.top});
     }
-
-    LightTableLayout layout = last.value_or(LightTableLayout());
-    if (!last) {
-        // The program's sample lies among its data, where people have no pictures.
-        const std::string& path = gCurrentImage.path;
-        const bool isOwnPicture = !path.empty() && path != GetSampleImagePath();
-        layout.overviewFolder =
-            RemovePathFileName(isOwnPicture ? path : GetPicturesFolder().value_or("/"));
-    }
-    ApplyLayout(layout);
-    const std::vector<std::string> selected = ReadOverviewSelection();
-    if (last) {
-        m_overview->SelectNames(selected);
-        m_overview->SetScrollPos(true, UnitsToPixels(m_window, last->overviewScrollV));
-        m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
-        m_grid->SetScrollPos(false, UnitsToPixels(m_window, last->gridScrollH));
-    }
-    ShowSelectedLarge();
+    RestoreLastLayout(last);
     if (last && last->maximized) ShowWindow(m_window, SW_SHOWMAXIMIZED);
-}
-
-bool LightTableWindow::OnWindowPosChanged(const WINDOWPOS& place) {
-    if (!IsZoomed(m_window) && !IsIconic(m_window)) {
-        RememberDialogPlace(DialogPlace::kLightTable, place);
-    }
-    return true;
-}
-
-void LightTableWindow::CreatePictureViews() {
-    m_magnifier = std::make_unique<MagnifierPane>(
-        m_window, kMagnifier, Tasks(),
-        [this](const std::string& text) { SetItemText(m_window, kPictureSizeText, text); });
-    m_preview = std::make_unique<PreviewPane>(
-        m_window, kPreviewPane, Tasks(), *m_magnifier, [this](const std::string& path) {
-            // It was converted for that.
-            if (ImageFileKindByName(path) == FileKind::kCameraRaw) TakeConverted(path);
-        });
-    m_preview->Hide();
-    PictureViewCallbacks callbacks{
-        .changed = [this] { RefreshTools(); },
-        .hovered = [this](const PictureItem* picture,
-                          POINT point) { m_magnifier->ShowPicture(picture, point); },
-        .clicked =
-            [this](const PictureItem& picture) {
-                if (m_viewMode != LightTableViewMode::kNormal) m_preview->ShowPicture(&picture);
-                if (IsKeyDown(VK_SPACE))
-                    ShowSelectedFullScreen(static_cast<FullScreenSize>(m_fullScreenSize));
-            },
-        .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
-        .thumbnailsWanted = [this] { StartThumbnailReading(); },
-    };
-    m_overview = std::make_unique<OverviewPane>(
-        m_window, kOverview, [this](const std::string& folder) { return ReadTurns(folder); });
-    m_grid = std::make_unique<AlbumGrid>(
-        m_window, kAlbum,
-        AlbumGrid::Edits{.edited = [this] { AlbumEdited(); },
-                         .renamed = [this](const std::string& path,
-                                           const std::string& name) { RenamePicture(path, name); },
-                         .statusClicked = [this] { ToggleConverter(); }});
-    callbacks.selecting = [this] { m_grid->DeselectAll(); };
-    callbacks.menuWanted = [this](POINT point) { ShowOverviewMenu(point); };
-    callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
-        StartDragOut(DragSource::kOverview, pictures, image, hotSpot);
-    };
-    m_overview->SetCallbacks(callbacks);
-    callbacks.selecting = [this] { m_overview->DeselectAll(); };
-    callbacks.menuWanted = [this](POINT point) { ShowAlbumMenu(point); };
-    callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
-        StartDragOut(DragSource::kAlbum, pictures, image, hotSpot);
-    };
-    m_grid->SetCallbacks(callbacks);
-    m_overview->SetScrollBarIds(kOverviewBar);
-    m_grid->SetScrollBarIds(kAlbumBar, kAlbumSideBar);
-    m_splitter = std::make_unique<SplitterBar>(m_window, kSplitter, [this](int top) {
-        RECT upper, lower;
-        GetItemRect(m_window, kOverview, &upper);
-        GetItemRect(m_window, kAlbumSideBar, &lower);
-        m_places.split = std::clamp(double(top - upper.top) / (lower.bottom - upper.top), 0.0, 1.0);
-        LayOut();
-    });
-    m_thumbnails = std::make_unique<ThumbnailWorker>(
-        FetchThumbnail,
-        [this, tasks = Tasks()](const ThumbnailRequest& request, LoadedThumbnail loaded) {
-            tasks->Post([this, request, loaded = std::move(loaded)] {
-                m_overview->TakeThumbnail(request, loaded);
-                m_grid->TakeThumbnail(request, loaded);
-            });
-        });
-}
-
-void LightTableWindow::CreateTrees() {
-    constexpr int kInset = 2;
-    m_treePane = std::make_unique<FolderTreePane>(m_window, kFolderTree);
-    m_treePane->SetScrollBarIds(kFolderTreeBar);
-    FolderTreePlace place{.parent = m_window,
-                          .item = kFolderTree,
-                          .scrollBar = kFolderTreeBar,
-                          .combo = kFolderCombo,
-                          .margins = {kInset, kInset, kInset, kInset}};
-    m_folders = std::make_unique<FolderTreeView>(place);
-    m_folders->SetCallbacks({
-        .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
-        .folderRenamed =
-            [this](const std::string& from, const std::string& to) {
-                FollowWithKeptTurns({{from, to}});
-                FollowRenamedFiles({{from, to}});
-                if (IsPathInside(m_overview->GetFolder(), from)) {
-                    Tasks()->Post([this] { ShowFolder(m_folders->GetCurrentFolderPath()); });
-                }
-            },
-        .fileArrived =
-            [this](const DroppedFiles::Arrived& file, bool) {
-                m_dropped.push_back({file.from, file.to});
-                if (m_dropped.size() > 1) return;
-                Tasks()->Post([this] { FilesDropped(std::exchange(m_dropped, {})); });
-            },
-        .drag =
-            [this](const FolderDrag& drag) {
-                StartDragOut(DragSource::kFolders, drag.pictures, drag.image, drag.hotSpot);
-            },
-    });
-    place.combo = 0;
-    place.foldersOnly = true;
-    m_albums = std::make_unique<FolderTreeView>(place);
-    m_albums->SetCallbacks({
-        .folderChanged =
-            [this](const std::string& folder) { MakeAlbumCurrent(ExtractPathFileName(folder)); },
-        .folderRenamed =
-            [this](const std::string& from, const std::string& to) {
-                FollowRenamedFiles({{from, to}});
-                if (!m_album || m_album->Name() != ExtractPathFileName(from)) return;
-                const std::string name = ExtractPathFileName(to);
-                const bool wasCopying = m_copiers.erase(m_album->Name()) > 0;
-                Tasks()->Run();  // what was copied before
-                SetCurrentAlbumName(name);
-                FinishSaving();
-                m_album->entries = m_grid->GetEntries();
-                m_album->ChangeName(name);
-                m_grid->ShowEntries(name, m_album->entries);
-                AlbumEdited();
-                if (wasCopying) StartCopyWorker(name, m_grid->Pictures());
-            },
-        .drag =
-            [this](const FolderDrag& drag) {
-                StartDragOut(DragSource::kAlbums, drag.pictures, drag.image, drag.hotSpot);
-            },
-        .acceptsName = [](const std::string& name) { return IsAlbumName(name); },
-    });
 }
 
 bool LightTableWindow::OnDestroy() {
@@ -294,103 +279,36 @@ bool LightTableWindow::OnDestroy() {
     m_importer = nullptr;
     if (m_listing.valid()) m_listing.wait();
     Tasks()->Run();  // what was dropped last goes on being copied the next time
-    m_copiers.clear();
-    Tasks()->Run();  // what was copied last
-    SaveCopiedElsewhere();
-    WriteCurrentAlbum();
-    constexpr int kAlbumNotSaved = 62641;
-    if (m_album && m_isAlbumEdited) ShowError(kAlbumNotSaved);
+    m_copies->StopAll();
+    m_copies->UpdateHiddenAlbums();
+    m_album->Save();
+    constexpr int kAlbumNotSavedText = 62641;
+    if (m_album->HasUnsavedChanges()) ShowError(kAlbumNotSavedText);
     WriteLightTableLayout(GetLayout());
     std::vector<std::string> selected = m_overview->SelectedPaths();
     for (std::string& path : selected) path = ExtractPathFileName(path);
     SaveOverviewSelection(selected);
-    SetHelpVariant(kLightTableDialog, {});
+    SetHelpVariant(kDialog, {});
     Tasks()->Close();
     RevokeDragDrop(m_window);
     m_thumbnails = nullptr;
     m_treePane = nullptr;
-    m_folders = nullptr;
-    m_albums = nullptr;
+    m_folderTree = nullptr;
+    m_albumTree = nullptr;
     m_splitter = nullptr;
     m_search = nullptr;
     m_preview = nullptr;
     m_magnifier = nullptr;
+    m_presets = nullptr;
+    m_converter = nullptr;
+    m_copies = nullptr;
+    m_album = nullptr;
     m_grid = nullptr;
     m_overview = nullptr;
     return true;
 }
 
-void LightTableWindow::LayOut() {
-    RelayoutLightTable(m_window, m_places);
-    m_treePane->UpdateScrollBars(false);
-}
-
-void LightTableWindow::SelectSidePage(SidePage page) {
-    m_sidePage = page;
-    SelectTab(m_window, kSideTabs, static_cast<int>(page) - 1);
-    const auto show = [&](std::initializer_list<int> items, bool isShown) {
-        for (const int item : items) {
-            ShowItemUnlessOffscreen(m_window, item, isShown);
-        }
-    };
-    const bool isPresets = page == SidePage::kPresets;
-    show({kFolderCombo}, page == SidePage::kNavigator);
-    show({kNewAlbum, kDeleteAlbum}, page == SidePage::kAlbums);
-    show({kPresetList, kSavePreset, kDeletePreset}, isPresets);
-    show({kFolderTree, kFolderTreeBar}, !isPresets);
-    FolderTreeView* const tree = page == SidePage::kAlbums ? m_albums.get() : m_folders.get();
-    tree->Reload();  // other programs change folders too
-    m_treePane->ShowTree(tree);
-    if (isPresets) SelectMatchingPreset();
-}
-
-void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
-    std::set<std::string> folders;
-    for (const std::string& path : paths) {
-        if (folders.insert(RemovePathFileName(path)).second) m_folders->RefreshFolderOf(path);
-    }
-    if (folders.contains(m_overview->GetFolder())) m_overview->LoadFolder(false);
-    if (m_album && folders.contains(RemovePathFileName(m_album->Folder()))) {
-        MakeAlbumCurrent(m_album->Name(), true);
-    }
-}
-
-// The albums may be kept elsewhere now.
-void LightTableWindow::SettingsChanged() {
-    const std::optional<std::string> folder = CreateAlbumsFolder();
-    if (folder && NormalizePath(*folder) != NormalizePath(m_albums->GetRootPath())) ReloadAlbums();
-}
-
-void LightTableWindow::ReloadAlbums() {
-    WriteCurrentAlbum();
-    m_album = std::nullopt;
-    const std::string name = EnsureCurrentAlbum();
-    m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
-    m_albums->SetCurrentFolderPath(GetFolderOfAlbum(name).value_or("/"), false);
-    m_albums->Rebuild();
-    MakeAlbumCurrent(name, true);
-}
-
-// Where the person is at work. What is selected in a view that the large preview replaces is shown
-// there.
-void LightTableWindow::SelectAllPictures() {
-    const bool isAtAlbum = m_overview->FirstSelected() < 0 &&
-                           (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
-    if (!IsOverviewShown() || (isAtAlbum && IsAlbumShown())) {
-        m_overview->DeselectAll();
-        m_grid->SelectAll();
-    } else {
-        m_grid->DeselectAll();
-        m_overview->SelectAll();
-    }
-}
-
-PictureView& LightTableWindow::ActiveView() const {
-    if (m_overview->FirstSelected() >= 0) return *m_overview;
-    return *m_grid;
-}
-
-// --- Messages -------------------------------------------------------------------------------
+// --- What it hears of -----------------------------------------------------------------------
 
 bool LightTableWindow::OnCommand(int control, int notification) {
     switch (control) {
@@ -420,14 +338,9 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             ShowCardMenu();
             return true;
         case kShowOverviewTool:
-        case kShowAlbumTool: {
-            bool& isShown = control == kShowOverviewTool ? m_places.hasUpper : m_places.hasLower;
-            bool& other = control == kShowOverviewTool ? m_places.hasLower : m_places.hasUpper;
-            isShown = !isShown;
-            other |= !isShown;  // one of them is always there
-            ShowPictureViews();
+        case kShowAlbumTool:
+            SwitchPictureView(control == kShowOverviewTool);
             return true;
-        }
         case kPrintTool:
             ShowPrintMenu();
             return true;
@@ -466,7 +379,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             ShowDeleteMenu();
             return true;
         case kFolderCombo:
-            if (notification == CBN_SELCHANGE) m_folders->OnComboSelect();
+            if (notification == CBN_SELCHANGE) m_folderTree->OnComboSelect();
             return true;
         case kNewAlbum:
             MakeNewAlbum();
@@ -474,17 +387,8 @@ bool LightTableWindow::OnCommand(int control, int notification) {
         case kDeleteAlbum:
             DeleteCurrentAlbum();
             return true;
-        case kPresetList:
-            if (notification == LBN_SELCHANGE) ApplySelectedPreset();
-            return true;
-        case kSavePreset:
-            SavePreset();
-            return true;
-        case kDeletePreset:
-            DeleteSelectedPreset();
-            return true;
         default:
-            return false;
+            return m_presets->HandleCommand(control, notification);
     }
 }
 
@@ -499,50 +403,6 @@ bool LightTableWindow::OnScroll(int control, int code) {
            m_treePane->HandleScrollMessage(code, bar);
 }
 
-bool LightTableWindow::OnTimer(uintptr_t id) {
-    if (id == kDragTimer) {
-        AutoScrollPane();
-        return true;
-    }
-    ShowProgress();
-    if (--m_ticksToLook <= 0) {
-        m_ticksToLook = kTicksBetweenLooks;
-        OfferNewCards();
-        if (IsWindowVisible(m_window) && !IsKeyDown(VK_LBUTTON)) m_overview->FollowFolder();
-    }
-    if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folders->Reload();
-    SaveCopiedElsewhere();
-    if (m_ticksToSave > 0) --m_ticksToSave;
-    constexpr std::chrono::seconds kNow{0};
-    if (m_saving.valid()) {
-        const bool isDone = m_saving.wait_for(kNow) == std::future_status::ready;
-        if (isDone && !FinishSaving()) WriteCurrentAlbum();
-    } else if (m_isAlbumEdited && m_ticksToSave == 0 && !IsKeyDown(VK_LBUTTON)) {
-        StartSaving();
-    }
-    if (m_sidePage == SidePage::kPresets) SelectMatchingPreset();
-    return true;
-}
-
-void LightTableWindow::OnDesktopChanged(DesktopChange change) {
-    if (change == DesktopChange::kVolumes) m_ticksToDrives = kTicksUntilMounted;
-}
-
-void LightTableWindow::OnSized(int) {
-    if (m_treePane && !IsIconic(m_window)) LayOut();
-}
-
-bool LightTableWindow::OnMeasureItem(MEASUREITEMSTRUCT& item) { return MeasureIconListItem(&item); }
-
-bool LightTableWindow::OnDrawItem(const DRAWITEMSTRUCT& item) { return DrawIconListItem(item); }
-
-bool LightTableWindow::MoveSelection(Direction direction) {
-    const bool isMoved = (IsOverviewShown() && m_overview->MoveSelection(direction)) ||
-                         (IsAlbumShown() && m_grid->MoveSelection(direction));
-    if (isMoved) ShowSelectedLarge();
-    return isMoved;
-}
-
 bool LightTableWindow::OnKey(const KeyInput& key) {
     if (!key.isPressed || key.keys & MK_ALT) return false;
     const bool isControl = key.keys & MK_CONTROL;
@@ -552,7 +412,7 @@ bool LightTableWindow::OnKey(const KeyInput& key) {
     switch (key.key) {
         case VK_ESCAPE:
             m_preview->StopReading();
-            StopCopyWorker();
+            StopCopying();
             return true;
         case VK_SPACE:  // with a click it fills the screen
             return isOverPictures;
@@ -581,31 +441,69 @@ bool LightTableWindow::OnKey(const KeyInput& key) {
     }
 }
 
-void LightTableWindow::RefreshTools() {
-    if (!m_grid || !m_thumbnails) return;  // still at the beginning
-    const bool hasAlbumSelection = m_grid->FirstSelected() >= 0;
-    const bool canTurn = hasAlbumSelection || m_overview->AreSelectedJpeg();
-    EnableItem(m_window, kRotateTool, canTurn);
-    EnableItem(m_window, kFlipTool, canTurn);
-    EnableItem(m_window, kMarkTool, m_grid->Count() > 0 && IsAlbumShown());
-    EnableItem(m_window, kPictureInfoTool, hasAlbumSelection || m_overview->FirstSelected() >= 0);
-    SetItemCheck(m_window, kShowOverviewTool, m_places.hasUpper);
-    SetItemCheck(m_window, kShowAlbumTool, m_places.hasLower);
-    SetItemCheck(m_window, kPreviewModeTool, m_viewMode != LightTableViewMode::kNormal);
-    SetItemCheck(m_window, kMarkTool, m_grid->IsMarking());
+bool LightTableWindow::OnTimer(uintptr_t id) {
+    if (id == kDragTimer) {
+        AutoScrollPane();
+        return true;
+    }
+    ShowProgress();
+    if (--m_ticksToLook <= 0) {
+        m_ticksToLook = kTicksBetweenLooks;
+        OfferNewCards();
+        if (IsWindowVisible(m_window) && !IsKeyDown(VK_LBUTTON)) m_overview->FollowFolder();
+    }
+    if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folderTree->Reload();
+    m_copies->UpdateHiddenAlbums();
+    m_album->SaveIfDue();
+    if (m_sidePage == SidePage::kPresets) m_presets->SelectMatching();
+    return true;
 }
 
-bool LightTableWindow::IsOverviewShown() const {
-    return m_places.hasUpper && m_viewMode != LightTableViewMode::kPreviewInOverview;
+bool LightTableWindow::OnWindowPosChanged(const WINDOWPOS& place) {
+    if (!IsZoomed(m_window) && !IsIconic(m_window)) {
+        RememberDialogPlace(DialogPlace::kLightTable, place);
+    }
+    return true;
 }
 
-bool LightTableWindow::IsAlbumShown() const {
-    return m_places.hasLower && m_viewMode != LightTableViewMode::kPreviewInAlbum;
+void LightTableWindow::OnSized(int) {
+    if (m_treePane && !IsIconic(m_window)) LayOut();
 }
 
-bool LightTableWindow::IsReplaced(const PictureView& view) const {
-    return m_viewMode == (&view == m_grid.get() ? LightTableViewMode::kPreviewInAlbum
-                                                : LightTableViewMode::kPreviewInOverview);
+void LightTableWindow::OnDesktopChanged(DesktopChange change) {
+    if (change == DesktopChange::kVolumes) m_ticksToDrives = kTicksUntilMounted;
+}
+
+bool LightTableWindow::OnMeasureItem(MEASUREITEMSTRUCT& item) { return MeasureIconListItem(&item); }
+
+bool LightTableWindow::OnDrawItem(const DRAWITEMSTRUCT& item) { return DrawIconListItem(item); }
+
+// The albums may be kept elsewhere now.
+void LightTableWindow::SettingsChanged() {
+    const std::optional<std::string> folder = CreateAlbumsFolder();
+    if (folder && NormalizePath(*folder) != NormalizePath(m_albumTree->GetRootPath()))
+        ReloadAlbums();
+}
+
+void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
+    std::set<std::string> folders;
+    for (const std::string& path : paths) {
+        if (folders.insert(RemovePathFileName(path)).second) m_folderTree->RefreshFolderOf(path);
+    }
+    if (folders.contains(m_overview->GetFolder())) m_overview->LoadFolder(false);
+    if (m_album->IsOpen() && folders.contains(RemovePathFileName(m_album->Folder()))) {
+        LoadAlbum(m_album->Name());
+    }
+}
+
+// --- The views of pictures ------------------------------------------------------------------
+
+void LightTableWindow::SwitchPictureView(bool isOverview) {
+    bool& isShown = isOverview ? m_places.hasUpper : m_places.hasLower;
+    bool& other = isOverview ? m_places.hasLower : m_places.hasUpper;
+    isShown = !isShown;
+    other |= !isShown;  // one of them is always there
+    ShowPictureViews();
 }
 
 void LightTableWindow::ShowPictureViews() {
@@ -625,7 +523,65 @@ void LightTableWindow::ShowPictureViews() {
     RefreshTools();
 }
 
-// --- Thumbnails -----------------------------------------------------------------------------
+void LightTableWindow::LayOut() {
+    RelayoutLightTable(m_window, m_places);
+    m_treePane->UpdateScrollBars(false);
+}
+
+bool LightTableWindow::IsOverviewShown() const {
+    return m_places.hasUpper && m_viewMode != LightTableViewMode::kPreviewInOverview;
+}
+
+bool LightTableWindow::IsAlbumShown() const {
+    return m_places.hasLower && m_viewMode != LightTableViewMode::kPreviewInAlbum;
+}
+
+bool LightTableWindow::IsReplaced(const PictureView& view) const {
+    return m_viewMode == (&view == m_grid.get() ? LightTableViewMode::kPreviewInAlbum
+                                                : LightTableViewMode::kPreviewInOverview);
+}
+
+PictureView& LightTableWindow::ActiveView() const {
+    if (m_overview->FirstSelected() >= 0) return *m_overview;
+    return *m_grid;
+}
+
+bool LightTableWindow::MoveSelection(Direction direction) {
+    const bool isMoved = (IsOverviewShown() && m_overview->MoveSelection(direction)) ||
+                         (IsAlbumShown() && m_grid->MoveSelection(direction));
+    if (isMoved) ShowSelectedLarge();
+    return isMoved;
+}
+
+// Where the person is at work. What is selected in a view that the large preview replaces is shown
+// there.
+void LightTableWindow::SelectAllPictures() {
+    const bool isAtAlbum = m_overview->FirstSelected() < 0 &&
+                           (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
+    if (!IsOverviewShown() || (isAtAlbum && IsAlbumShown())) {
+        m_overview->DeselectAll();
+        m_grid->SelectAll();
+    } else {
+        m_grid->DeselectAll();
+        m_overview->SelectAll();
+    }
+}
+
+void LightTableWindow::RefreshTools() {
+    if (!m_grid || !m_thumbnails) return;  // still at the beginning
+    const bool hasAlbumSelection = m_grid->FirstSelected() >= 0;
+    const bool canTurn = hasAlbumSelection || m_overview->AreSelectedJpeg();
+    EnableItem(m_window, kRotateTool, canTurn);
+    EnableItem(m_window, kFlipTool, canTurn);
+    EnableItem(m_window, kMarkTool, m_grid->Count() > 0 && IsAlbumShown());
+    EnableItem(m_window, kPictureInfoTool, hasAlbumSelection || m_overview->FirstSelected() >= 0);
+    SetItemCheck(m_window, kShowOverviewTool, m_places.hasUpper);
+    SetItemCheck(m_window, kShowAlbumTool, m_places.hasLower);
+    SetItemCheck(m_window, kPreviewModeTool, m_viewMode != LightTableViewMode::kNormal);
+    SetItemCheck(m_window, kMarkTool, m_grid->IsMarking());
+}
+
+// --- Thumbnails and progress ----------------------------------------------------------------
 
 void LightTableWindow::ShowFolder(const std::string& folder) {
     m_folderCache.reset();
@@ -647,41 +603,49 @@ void LightTableWindow::StartThumbnailReading() {
     });
 }
 
-// Copying is what people wait for, so it hides the reading of thumbnails.
-void LightTableWindow::ShowProgress() {
-    constexpr int kReadingOverview = 7002, kReadingAlbum = 7003, kCopying = 7004;
-    constexpr int kReadingPreview = 7046, kWhole = 100;
+// Copying hides the reading of thumbnails.
+LightTableWindow::WaitedFor LightTableWindow::FindWaitedFor() {
+    constexpr int kWhole = 100;
     const int ofAlbum = static_cast<int>(m_grid->MissingThumbnails().size());
     const int missing = ofAlbum + static_cast<int>(m_overview->MissingThumbnails().size());
     // After the quick pass comes the other one.
     if (missing > 0 && !m_thumbnails->IsBusy()) StartThumbnailReading();
     m_missing = missing == 0 ? 0 : std::max(m_missing, missing);
-    const bool isImporting = m_importProgress.total > 0;
-    const bool isCopying = isImporting || m_copyProgress.total > 0;
-    const bool isReadingPreview = m_preview->GetPercent() >= 0;
-    const int64_t total = isImporting        ? m_importProgress.total
-                          : isCopying        ? m_copyProgress.total
-                          : isReadingPreview ? kWhole
-                                             : m_missing;
-    const int64_t done = isImporting        ? m_importProgress.done
-                         : isCopying        ? m_copyProgress.done
-                         : isReadingPreview ? m_preview->GetPercent()
-                                            : m_missing - missing;
-    const int text = isCopying          ? kCopying
-                     : isReadingPreview ? kReadingPreview
-                     : ofAlbum > 0      ? kReadingAlbum
-                                        : kReadingOverview;
-    if (isCopying) SetHelpLine("");  // ends the news
-    SetItemTextIfChanged(m_window, kStatusText, total > 0 ? LoadString(text) : LatestNews());
-    ShowItemUnlessOffscreen(m_window, kStatusProgress, total > 0);
-    if (total == 0) return;
-    qm::ShowProgress(m_window, kStatusProgress, static_cast<int>(done * 100 / total));
+
+    if (m_importProgress.total > 0) {
+        return {kCopyingText, m_importProgress.done, m_importProgress.total};
+    }
+    if (m_album->IsOpen()) {
+        const CopyProgressReport copying = m_copies->Progress(m_album->Name());
+        if (copying.total > 0) return {kCopyingText, copying.done, copying.total};
+    }
+    if (const int percent = m_preview->GetPercent(); percent >= 0) {
+        return {kReadingPreviewText, percent, kWhole};
+    }
+    return {ofAlbum > 0 ? kReadingAlbumText : kReadingOverviewText, m_missing - missing, m_missing};
+}
+
+void LightTableWindow::ShowProgress() {
+    const WaitedFor now = FindWaitedFor();
+    if (now.text == kCopyingText) SetHelpLine("");  // ends the news
+    SetItemTextIfChanged(m_window, kStatusText,
+                         now.total > 0 ? LoadString(now.text) : LatestNews());
+    ShowItemUnlessOffscreen(m_window, kStatusProgress, now.total > 0);
+    if (now.total == 0) return;
+    qm::ShowProgress(m_window, kStatusProgress, static_cast<int>(now.done * 100 / now.total));
 }
 
 // --- Other windows --------------------------------------------------------------------------
 
+void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
+    if (picture.isLoadBlocked || IsHostLightTableLauncher()) return;
+    const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
+    if (AreSameFile(path, gCurrentImage.path)) return BackToMain();
+    if (HideTable() && OpenPicture(path) == SwitchResult::kFailed) ShowTable();
+}
+
 void LightTableWindow::OpenSearch() {
-    WriteCurrentAlbum();  // comments are found in its file
+    m_album->Save();  // comments are found in its file
     if (!m_search) {
         m_search = std::make_unique<SearchDialog>(
             m_window, [this](const std::vector<ListedPicture>& pictures, HBITMAP image) {
@@ -689,15 +653,8 @@ void LightTableWindow::OpenSearch() {
             });
     }
     m_search->Open();
-    const bool isNavigator = m_sidePage == SidePage::kNavigator || !m_album;
+    const bool isNavigator = m_sidePage == SidePage::kNavigator || !m_album->IsOpen();
     m_search->SetFolder(isNavigator ? m_overview->GetFolder() : m_album->Folder());
-}
-
-void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
-    if (picture.isLoadBlocked || IsHostLightTableLauncher()) return;
-    const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
-    if (AreSameFile(path, gCurrentImage.path)) return BackToMain();
-    if (HideTable() && OpenPicture(path) == SwitchResult::kFailed) ShowTable();
 }
 
 }  // namespace qm

@@ -44,11 +44,11 @@ void SearchDialog::SetFolder(const std::string& folder) {
 }
 
 bool SearchDialog::OnInitDialog() {
-    constexpr int kFirstTest = 7100, kLastTest = 7105;
+    constexpr int kFirstTestText = 7100, kLastTestText = 7105;
     m_picture =
         std::make_unique<MagnifierPane>(m_window, kPicture, Tasks(), [](const std::string&) {});
     for (const int combo : {kNameTest, kCommentTest}) {
-        AddStringResourcesToCombo(m_window, combo, kFirstTest, kLastTest);
+        AddStringResourcesToCombo(m_window, combo, kFirstTestText, kLastTestText);
         ComboSelect(m_window, combo, 1);
     }
     ShowState();
@@ -164,6 +164,7 @@ bool SearchDialog::OnMouse(const MouseInput& mouse) {
 
 bool SearchDialog::DragSelected(POINT point) {
     constexpr int kFanned = 10;  // units between pictures
+    constexpr int kDragPicture = 61902;
     const HWND list = GetDlgItem(m_window, kFound);
     const std::optional<int> hit = LineAt(m_window, kFound, point);
     if (!hit) return false;
@@ -180,7 +181,7 @@ bool SearchDialog::DragSelected(POINT point) {
         pictures.push_back(
             {.path = path, .offset = {offset, offset}, .turn = FindPictureForPath(path).GetTurn()});
     }
-    m_drag(pictures, LoadBitmap(61902));
+    m_drag(pictures, LoadBitmap(kDragPicture));
     return true;
 }
 

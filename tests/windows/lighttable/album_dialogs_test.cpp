@@ -5,6 +5,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "dialogs/card_import.h"
+#include "dialogs/export_choice.h"
+#include "dialogs/search_place.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
@@ -54,7 +57,7 @@ class AlbumDialogs : public testing::Test {
 };
 
 TEST_F(AlbumDialogs, SearchInAnAlbumOrAFolder) {
-    constexpr int kInAlbum = 1387;
+    using dialogs::search_place::kInAlbum;
     ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
     test::WhenModal([](HWND dialog) {
         EXPECT_FALSE(IsItemChecked(dialog, kInAlbum));
@@ -74,7 +77,7 @@ TEST_F(AlbumDialogs, SearchInAnAlbumOrAFolder) {
 }
 
 TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
-    constexpr int kMarked = 1390, kSelected = 1392;
+    using namespace dialogs::export_choice;
     std::vector<AlbumEntry> entries(2);
     entries[0].path = Write(File("a.jpg"));
     entries[1].path = Write(File("b.jpg"));
@@ -140,7 +143,7 @@ TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
 }
 
 TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
-    constexpr int kCards = 1454, kAlbums = 1451, kToFolder = 1465, kChooseFolder = 1467;
+    using namespace dialogs::card_import;
     test::WhenModal([](HWND dialog) {
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
         Click(dialog, IDCANCEL);

@@ -7,6 +7,10 @@
 #include <filesystem>
 #include <functional>
 
+#include "dialogs/edit_box.h"
+#include "dialogs/light_table.h"
+#include "dialogs/name.h"
+#include "dialogs/search.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
@@ -27,17 +31,17 @@
 #include "windows/batch/album_fields.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/own_windows.h"
-#include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
+using namespace dialogs::light_table;
 namespace {
 
 namespace fs = std::filesystem;
 
 HWND FindLightTable() {
     for (const HWND window : TopLevelWindows()) {
-        if (GetDialogId(window) == kLightTableDialog) return window;
+        if (GetDialogId(window) == kDialog) return window;
     }
     return nullptr;
 }
@@ -264,7 +268,7 @@ TEST_F(AlbumTest, ShowsTheAlbumThatADialogMade) {
 }
 
 TEST_F(AlbumTest, AsksAgainWithTheNameThatCannotBeUsed) {
-    constexpr int kName = 1108;
+    using dialogs::name::kName;
     test::WhenModal([&](HWND dialog) {
         SetDlgItemText(dialog, kName, "Best 12/2026");
         test::WhenModal([&](HWND again) {
@@ -292,7 +296,7 @@ TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     test::Click(Item(kMarkTool));
     WaitFor([&] { return Stored("1.tif") == "/3"; });
 
-    constexpr int kOneLine = 1402, kSeveralLines = 1403, kOk = 1400;
+    using namespace dialogs::edit_box;
     const auto answer = [&](int field, const char* text) {
         test::WhenModal([=](HWND box) {
             SetDlgItemText(box, field, text);
@@ -349,7 +353,6 @@ TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
 TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
     constexpr size_t kFileSize = 2'000'000;
     constexpr int kFiles = 30, kPreviewInOverview = 10562, kImport = 2;
-    constexpr int kSearchDialog = 1585, kSearch = 1394;
     const std::vector<uint8_t> content(kFileSize, 'x');
     std::vector<std::string> dropped;
     fs::create_directories(Folder() + "/card/DCIM");
@@ -379,7 +382,8 @@ TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
     test::Click(Item(kPreviewModeTool));
     test::Click(Item(kSearchTool));
     const auto windows = TopLevelWindows();
-    test::Click(GetDlgItem(*std::ranges::find(windows, kSearchDialog, GetDialogId), kSearch));
+    test::Click(GetDlgItem(*std::ranges::find(windows, dialogs::search::kDialog, GetDialogId),
+                           dialogs::search::kSearch));
     test::UseRemovableVolumes({Folder() + "/card/"});
     test::AnswerMenu(kImport);
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
@@ -424,15 +428,15 @@ TEST_F(LightTableTest, ShowsOnePictureLargeAndAlone) {
 }
 
 TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
-    constexpr int kSearchDialog = 1585, kName = 1389, kSearch = 1394, kFound = 1399;
+    namespace search = dialogs::search;
     test::Click(Item(kSearchTool));
     const auto windows = TopLevelWindows();
-    const auto dialog = std::ranges::find(windows, kSearchDialog, GetDialogId);
+    const auto dialog = std::ranges::find(windows, search::kDialog, GetDialogId);
     ASSERT_NE(dialog, windows.end());
-    const HWND list = GetDlgItem(*dialog, kFound);
+    const HWND list = GetDlgItem(*dialog, search::kFound);
     const auto count = [&] { return SendMessage(list, LB_GETCOUNT); };
-    SetDlgItemText(*dialog, kName, "other");
-    test::Click(GetDlgItem(*dialog, kSearch));
+    SetDlgItemText(*dialog, search::kName, "other");
+    test::Click(GetDlgItem(*dialog, search::kSearch));
     ASSERT_TRUE(test::PumpUntil([&] { return count() != 0; }));
     ASSERT_EQ(count(), 1);
     // Found pictures can be dragged to the album.

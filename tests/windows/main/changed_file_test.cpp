@@ -5,6 +5,7 @@
 #include <functional>
 #include <utility>
 
+#include "dialogs/light_table.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
@@ -19,7 +20,6 @@
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
 #include "windows/lighttable/light_table.h"
-#include "windows/lighttable/light_table_items.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
 
@@ -66,7 +66,7 @@ void TurnOnLightTable(int tool, int times = 1) {
     const LightTableWindow* const table = GetLightTableWindow();
     ASSERT_TRUE(test::PumpUntil([&] { return table->Overview().MissingThumbnails().empty(); }));
     ASSERT_EQ(table->Overview().Count(), 1);
-    test::Key(GetDlgItem(table->Window(), kOverview), 'A', MK_CONTROL);
+    test::Key(GetDlgItem(table->Window(), dialogs::light_table::kOverview), 'A', MK_CONTROL);
     for (int i = 0; i < times; ++i) test::Click(GetDlgItem(table->Window(), tool));
     ToggleLightTable();
     test::Pump();
@@ -95,8 +95,8 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
     };
     const Change changes[] = {
         {"nothing", [](const std::string&) {}},
-        {"turned", [](const std::string&) { TurnOnLightTable(kRotateTool); }},
-        {"mirrored", [](const std::string&) { TurnOnLightTable(kFlipTool); }},
+        {"turned", [](const std::string&) { TurnOnLightTable(dialogs::light_table::kRotateTool); }},
+        {"mirrored", [](const std::string&) { TurnOnLightTable(dialogs::light_table::kFlipTool); }},
         {"other inches", [](const std::string& path) { ChangeFile(path, HalveResolution); }, true},
         {"turned by another program",
          [](const std::string& path) {
@@ -154,14 +154,14 @@ TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
             return GetPreviewOrientation().rotation;
         };
         EXPECT_EQ(turnsOf(path), 0);
-        TurnOnLightTable(kRotateTool, 3);
+        TurnOnLightTable(dialogs::light_table::kRotateTool, 3);
         EXPECT_EQ(GetPreviewOrientation().rotation, 3);
         RunCommand(kRotateCommand);
         RunCommand(kRotateCommand);
         EXPECT_EQ(turnsOf(other), 0);
         EXPECT_EQ(turnsOf(path), 1) << "turned in the main window";
         EXPECT_EQ(turnsOf(other), 0);
-        TurnOnLightTable(kRotateTool, 1);
+        TurnOnLightTable(dialogs::light_table::kRotateTool, 1);
         EXPECT_EQ(turnsOf(path), 0) << "turned back to how the file stands";
         EXPECT_TRUE(ReadWholeFile(path) == file);
     });
@@ -178,10 +178,10 @@ TEST_F(ChangedFileTest, TurnsOfTheLightTableWaitUntilThePictureIsOpened) {
         ShowLightTable();           // with the folder of this picture
         ToggleLightTable();
         ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
-        TurnOnLightTable(kRotateTool);
+        TurnOnLightTable(dialogs::light_table::kRotateTool);
     });
     const uint32_t mainProgram = std::exchange(m_hostSignature, MakeFourCharCode("RKAp"));
-    RunSession([](HWND) { TurnOnLightTable(kRotateTool, 2); });
+    RunSession([](HWND) { TurnOnLightTable(dialogs::light_table::kRotateTool, 2); });
     m_hostSignature = mainProgram;
     const Orientation turned = ReduceOrientation({.rotation = 3});
     RunSession([&](HWND) {

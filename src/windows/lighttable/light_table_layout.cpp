@@ -1,19 +1,19 @@
 // How the light table is arranged: as it was left, and as its presets say.
 #include <algorithm>
 
-#include "engine/base/alerts.h"
-#include "engine/base/geometry/rects.h"
+#include "dialogs/light_table.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
-#include "platform/resources.h"
-#include "windows/kit/controls/icon_items.h"
-#include "windows/kit/controls/list_boxes.h"
-#include "windows/kit/presets/name_prompt.h"
-#include "windows/lighttable/light_table_items.h"
+#include "engine/source/current_image.h"
+#include "engine/source/source_session.h"
+#include "windows/kit/dialogs/tab_pages.h"
+#include "windows/kit/places/control_places.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
-namespace {}  // namespace
+using namespace dialogs::light_table;
 
 LightTableLayout LightTableWindow::GetLayout() const {
     const int unit = GetWindowScale(m_window);
@@ -44,21 +44,39 @@ LightTableLayout LightTableWindow::GetLayout() const {
     return layout;
 }
 
+void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& last) {
+    LightTableLayout layout = last.value_or(LightTableLayout());
+    if (!last) {
+        // The program's sample lies among its data, where people have no pictures.
+        const std::string& path = gCurrentImage.path;
+        const bool isOwnPicture = !path.empty() && path != GetSampleImagePath();
+        layout.overviewFolder =
+            RemovePathFileName(isOwnPicture ? path : GetPicturesFolder().value_or("/"));
+    }
+    ApplyLayout(layout);
+    if (last) {
+        m_overview->SelectNames(ReadOverviewSelection());
+        m_overview->SetScrollPos(true, UnitsToPixels(m_window, last->overviewScrollV));
+        m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
+        m_grid->SetScrollPos(false, UnitsToPixels(m_window, last->gridScrollH));
+    }
+    ShowSelectedLarge();
+}
+
 // Once, when the window opens.
 void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
     ArrangeAs(layout);
     m_pictureChoice = layout.pictureChoice;
     m_overview->SetOrder(static_cast<FileOrder>(std::clamp(layout.overviewSortOrder, 0, 3)));
-    m_folders->SetRootPath(layout.overviewFolder);
-    m_folders->SetCurrentFolderPath(layout.overviewFolder, true);
-    m_folders->Rebuild();
+    m_folderTree->SetRootPath(layout.overviewFolder);
+    m_folderTree->SetCurrentFolderPath(layout.overviewFolder, true);
+    m_folderTree->Rebuild();
     const std::string& album = EnsureCurrentAlbum();
-    m_albums->SetRootPath(CreateAlbumsFolder().value_or(""));
-    m_albums->SetCurrentFolderPath(GetFolderOfAlbum(album).value_or("/"), false);
-    m_albums->Rebuild();
-    FillPresetList();
+    m_albumTree->SetRootPath(CreateAlbumsFolder().value_or(""));
+    m_albumTree->SetCurrentFolderPath(GetFolderOfAlbum(album).value_or("/"), false);
+    m_albumTree->Rebuild();
     SelectSidePage(layout.sidePage);
-    MakeAlbumCurrent(album, true);
+    LoadAlbum(album);
 }
 
 // What presets change too.
@@ -74,6 +92,25 @@ void LightTableWindow::ArrangeAs(const LightTableLayout& layout) {
     m_magnifier->SetMode(static_cast<MagnifierMode>(std::clamp(layout.infoPaneMode, 5, 8)));
 }
 
+void LightTableWindow::SelectSidePage(SidePage page) {
+    m_sidePage = page;
+    SelectTab(m_window, kSideTabs, static_cast<int>(page) - 1);
+    const auto show = [&](std::initializer_list<int> items, bool isShown) {
+        for (const int item : items) {
+            ShowItemUnlessOffscreen(m_window, item, isShown);
+        }
+    };
+    const bool isPresets = page == SidePage::kPresets;
+    show({kFolderCombo}, page == SidePage::kNavigator);
+    show({kNewAlbum, kDeleteAlbum}, page == SidePage::kAlbums);
+    show({kPresetList, kSavePreset, kDeletePreset}, isPresets);
+    show({kFolderTree, kFolderTreeBar}, !isPresets);
+    FolderTreeView* const tree = page == SidePage::kAlbums ? m_albumTree.get() : m_folderTree.get();
+    tree->Reload();  // other programs change folders too
+    m_treePane->ShowTree(tree);
+    if (isPresets) m_presets->SelectMatching();
+}
+
 // Nothing writes such steps yet, but stores may hold one.
 void LightTableWindow::UndoAction() {
     enum Action { kNothing = 1, kPlaces = 6, kPictures = 7, kViewMode = 15, kBackground = 16 };
@@ -83,9 +120,9 @@ void LightTableWindow::UndoAction() {
             return;
         case kPlaces:
         case kPictures:
-            if (!m_album) return;
+            if (!m_album->IsOpen()) return;
             m_grid->ShowEntries(m_album->Name(), undo.entries);
-            MakeAlbumCurrent(m_album->Name(), true);
+            LoadAlbum(m_album->Name());
             break;
         case kViewMode:
             SetViewMode(undo.viewMode);
@@ -101,58 +138,6 @@ void LightTableWindow::UndoAction() {
             ApplyLayout(*undo.layout);
     }
     TurnLightTableUndo();
-}
-
-// --- Presets --------------------------------------------------------------------------------
-
-void LightTableWindow::FillPresetList() {
-    m_presets = ListLayoutPresets();
-    ClearLines(m_window, kPresetList);
-    m_presetLooks.assign(m_presets.size(), {});
-    for (size_t n = 0; n < m_presets.size(); ++n) {
-        if (m_presets[n].IsBuiltIn()) m_presetLooks[n].flags = kItemItalic;
-        AddLine(m_window, kPresetList, m_presets[n].name);
-        SetLineLook(m_window, kPresetList, static_cast<int>(n), &m_presetLooks[n]);
-    }
-}
-
-void LightTableWindow::SelectMatchingPreset() {
-    if (m_presets.empty() || IsKeyDown(VK_LBUTTON)) return;
-    const int chosen = SelectedLine(m_window, kPresetList).value_or(-1);
-    const auto match =
-        static_cast<int>(FindMatchingPreset(m_presets, GetLayout(), static_cast<size_t>(chosen)));
-    if (chosen != match) SelectLine(m_window, kPresetList, match);
-}
-
-void LightTableWindow::ApplySelectedPreset() {
-    const std::optional<int> chosen = SelectedLine(m_window, kPresetList);
-    if (!chosen || *chosen >= static_cast<int>(m_presets.size())) return;
-    const LayoutPreset& preset = m_presets[*chosen];
-    ArrangeAs(preset.IsBuiltIn()
-                  ? WithBuiltInLayout(GetLayout(), static_cast<BuiltInLayout>(*chosen + 1))
-                  : WithLayoutPreset(GetLayout(), preset.layout));
-}
-
-void LightTableWindow::SavePreset() {
-    constexpr int kEnterName = 7051, kReplace = 501;
-    const std::optional<std::string> name =
-        PromptForName(m_window, ProposePresetName(), kEnterName);
-    if (!name) return;
-    if (HasLayoutPreset(*name) && !Confirm(kReplace)) return;
-    SaveLayoutPreset(*name, GetLayout());
-    FillPresetList();
-    SelectMatchingPreset();
-}
-
-void LightTableWindow::DeleteSelectedPreset() {
-    constexpr int kQuestion = 7052;
-    const std::optional<int> chosen = SelectedLine(m_window, kPresetList);
-    if (!chosen || *chosen >= static_cast<int>(m_presets.size())) return;
-    const LayoutPreset& preset = m_presets[*chosen];
-    if (preset.IsBuiltIn() || !Confirm(kQuestion)) return;
-    DeleteLayoutPreset(preset.id);
-    FillPresetList();
-    SelectMatchingPreset();
 }
 
 }  // namespace qm

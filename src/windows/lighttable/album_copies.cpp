@@ -1,0 +1,101 @@
+#include "windows/lighttable/album_copies.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "engine/lighttable/album_file.h"
+#include "windows/lighttable/posted_reports.h"
+
+namespace qm {
+namespace {
+
+AlbumEntry* FindWaiting(std::vector<AlbumEntry>& entries, const std::string& source) {
+    const auto found = std::ranges::find_if(entries, [&](const AlbumEntry& entry) {
+        return entry.waitsForCopy && entry.path == source;
+    });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
+    entry.path = copied.target;
+    entry.waitsForCopy = false;
+    if (copied.isTurned) entry.turn = {};
+}
+
+}  // namespace
+
+void AlbumCopies::Start(const std::string& album, const std::vector<PictureItem>& pictures) {
+    std::vector<PictureToCopy> waiting;
+    for (const PictureItem& picture : pictures) {
+        if (!picture.isLoadBlocked) continue;
+        waiting.push_back({picture.path, picture.GetTurn()});
+    }
+    if (waiting.empty()) return;
+    std::unique_ptr<PictureCopier>& copier = m_workers[album].copier;
+    if (!copier) {
+        copier = std::make_unique<PictureCopier>(
+            album,
+            PictureCopier::Reports{.copied = Posting(m_tasks, this, &AlbumCopies::TakeCopied),
+                                   .progress = Posting(m_tasks, this, &AlbumCopies::TakeProgress),
+                                   .finished = Posting(m_tasks, this, &AlbumCopies::TakeEnd)});
+    }
+    copier->Add(std::move(waiting));
+}
+
+bool AlbumCopies::Stop(const std::string& album) {
+    if (m_workers.erase(album) == 0) return false;
+    m_tasks->Run();
+    return true;
+}
+
+void AlbumCopies::StopAll() {
+    m_workers.clear();
+    m_tasks->Run();
+}
+
+void AlbumCopies::Remove(const std::string& album, const std::string& source) {
+    const auto worker = m_workers.find(album);
+    if (worker != m_workers.end()) worker->second.copier->Remove(source);
+}
+
+CopyProgressReport AlbumCopies::Progress(const std::string& album) const {
+    const auto worker = m_workers.find(album);
+    return worker != m_workers.end() ? worker->second.progress : CopyProgressReport();
+}
+
+// --- What the workers report ----------------------------------------------------------------
+
+void AlbumCopies::TakeCopied(const CopiedPicture& copied) {
+    if (copied.target.empty()) return;
+    if (!m_events.copied(copied)) m_forHiddenAlbums.push_back(copied);
+}
+
+void AlbumCopies::TakeProgress(const CopyProgressReport& progress) {
+    const auto worker = m_workers.find(progress.album);
+    if (worker != m_workers.end()) worker->second.progress = progress;
+}
+
+void AlbumCopies::TakeEnd(const std::string& album, const std::vector<std::string>& failed) {
+    // More may have been dropped since it reported its end.
+    const auto worker = m_workers.find(album);
+    if (worker != m_workers.end() && !worker->second.copier->IsRunning()) m_workers.erase(worker);
+    m_events.ended(album, failed);
+}
+
+void AlbumCopies::UpdateHiddenAlbums() {
+    while (!m_forHiddenAlbums.empty()) {
+        const std::string name = m_forHiddenAlbums.front().album;
+        std::optional<Album> album = Album::Open(name);
+        for (const CopiedPicture& copied : m_forHiddenAlbums) {
+            if (!album || copied.album != name) continue;
+            AlbumEntry* const entry = FindWaiting(album->entries, copied.source);
+            if (entry) MarkCopied(*entry, copied);
+        }
+        if (album && !album->Save()) return;
+        std::erase_if(m_forHiddenAlbums,
+                      [&](const CopiedPicture& copied) { return copied.album == name; });
+    }
+}
+
+}  // namespace qm

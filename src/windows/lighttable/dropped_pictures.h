@@ -1,0 +1,21 @@
+// Which pictures are meant by what was dropped on an album.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/lighttable/picture_list.h"
+
+namespace qm {
+
+struct DroppedPicture {
+    ListedPicture listed;
+    std::string file;  // itself, where the listed one is a link
+    std::string comment;
+};
+
+// The pictures themselves, and those that lie in the dropped folders. For thousands of files it
+// takes a while: don't let the window wait for it.
+std::vector<DroppedPicture> ListDropped(const std::vector<ListedPicture>& dropped);
+
+}  // namespace qm

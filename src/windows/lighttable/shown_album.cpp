@@ -1,0 +1,82 @@
+#include "windows/lighttable/shown_album.h"
+
+#include <chrono>
+#include <utility>
+
+#include "engine/base/threads/guarded_work.h"
+#include "platform/window.h"
+
+namespace qm {
+
+bool ShownAlbum::Open(const std::string& name) {
+    FinishSaving();
+    std::optional<Album> album = Album::Open(name);
+    if (!album) return false;
+    if (album->SyncWithFolder()) album->Save();
+    m_album = std::move(album);
+    m_isEdited = false;
+    m_grid.ShowEntries(name, m_album->entries);
+    return true;
+}
+
+void ShownAlbum::Close() {
+    m_album = std::nullopt;
+    m_isEdited = false;
+}
+
+void ShownAlbum::Rename(const std::string& name) {
+    FinishSaving();
+    m_album->entries = m_grid.GetEntries();
+    m_album->ChangeName(name);
+    m_grid.ShowEntries(name, m_album->entries);
+    Edited();
+}
+
+// --- Saving ---------------------------------------------------------------------------------
+
+void ShownAlbum::Save() {
+    FinishSaving();
+    if (!m_album) return;
+    const std::vector<AlbumEntry> ours = m_grid.GetEntries();
+    m_album->entries = ours;
+    constexpr int kTicksBetweenTries = 20;
+    m_isEdited = !m_album->Save();
+    m_ticksToSave = m_isEdited ? kTicksBetweenTries : 0;
+    // Another run of the program works with the album too.
+    if (!m_isEdited && m_album->entries != ours) {
+        m_grid.ShowEntries(m_album->Name(), m_album->entries);
+    }
+}
+
+void ShownAlbum::SaveIfDue() {
+    if (m_ticksToSave > 0) --m_ticksToSave;
+    constexpr std::chrono::seconds kNow{0};
+    if (m_saving.valid()) {
+        const bool isDone = m_saving.wait_for(kNow) == std::future_status::ready;
+        if (isDone && !FinishSaving()) Save();
+    } else if (m_isEdited && m_ticksToSave == 0 && !IsKeyDown(VK_LBUTTON)) {
+        StartSaving();
+    }
+}
+
+void ShownAlbum::StartSaving() {
+    if (!m_album) return;
+    m_isEdited = false;
+    m_saving = std::async(std::launch::async, [album = *m_album, ours = m_grid.GetEntries()] {
+        std::optional<Album> saved = album;
+        saved->entries = ours;
+        bool isSaved = false;
+        RunGuarded("Album Save", [&] { isSaved = saved->Save() && saved->entries == ours; });
+        if (!isSaved) saved.reset();  // or joined with what another run has changed
+        return saved;
+    });
+}
+
+bool ShownAlbum::FinishSaving() {
+    if (!m_saving.valid()) return true;
+    std::optional<Album> saved = m_saving.get();
+    if (saved && m_album) m_album->TakeStored(std::move(*saved));
+    return saved.has_value();
+}
+
+}  // namespace qm

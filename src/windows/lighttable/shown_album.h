@@ -1,0 +1,53 @@
+// The album that the light table shows. Its pictures lie in the grid, where the person changes
+// them; the album's file follows a moment later, so that nobody waits for the disk.
+#pragma once
+
+#include <future>
+#include <optional>
+#include <string>
+
+#include "engine/lighttable/album_file.h"
+#include "windows/lighttable/album_grid.h"
+
+namespace qm {
+
+class ShownAlbum {
+ public:
+    explicit ShownAlbum(AlbumGrid& grid) : m_grid(grid) {}
+
+    // In place of the one before, whose changes are given up: save them first. False, and nothing
+    // changes, when there is no such album.
+    bool Open(const std::string& name);
+    // Gives up its changes. The grid goes on showing it until another one is opened.
+    void Close();
+    bool IsOpen() const { return m_album.has_value(); }
+    // False also when none is open.
+    bool Is(const std::string& name) const { return m_album && m_album->Name() == name; }
+    // Only of an open one.
+    const std::string& Name() const { return m_album->Name(); }
+    const std::string& Folder() const { return m_album->Folder(); }  // with its closing "/"
+    // Its folder has this name now.
+    void Rename(const std::string& name);
+
+    // The pictures in the grid have changed.
+    void Edited() { m_isEdited = true; }
+    // Edited since it was saved, or it couldn't be saved.
+    bool HasUnsavedChanges() const { return m_album && m_isEdited; }
+    // At once. What can't be written is tried again by `SaveIfDue`.
+    void Save();
+    // Some times each second: saves in the background what has changed.
+    void SaveIfDue();
+
+ private:
+    void StartSaving();
+    // False when the album has to be saved once more, by `Save`.
+    bool FinishSaving();
+
+    AlbumGrid& m_grid;
+    std::optional<Album> m_album;
+    bool m_isEdited = false;
+    std::future<std::optional<Album>> m_saving;
+    int m_ticksToSave = 0;
+};
+
+}  // namespace qm
