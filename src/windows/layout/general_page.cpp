@@ -25,7 +25,7 @@ namespace {
 
 constexpr unsigned kTypingDelay = 1300;  // ms
 constexpr int kLeastResolution = 10;
-constexpr double kLeastCm = 0.1, kMostCm = 999.9;
+constexpr double kLeastCm = 0.1, kMostCm = 999.9, kMmPerCm = 10;
 
 // Positions of the slider, and the dots per inch there.
 const LinearTable& SliderTable(bool toPosition) {
@@ -50,31 +50,35 @@ LayoutGeneralPage::LayoutGeneralPage(HWND owner, OpenLayout& open, Events events
     : DialogPanelBase(owner, kDialog, false), m_open(open), m_events(std::move(events)) {}
 
 bool LayoutGeneralPage::OnInitDialog() {
-    constexpr ImageListItems kList{
-        .list = 1477, .scrollBar = 1478, .kinds = 1484, .upButton = 1448};
+    constexpr ImageListItems kList{.list = kPictureList,
+                                   .scrollBar = kPictureListBar,
+                                   .kinds = kPictureKinds,
+                                   .upButton = kFolderAbove};
     m_pictures = std::make_unique<ImageList>(
         m_window, kList, m_open,
         ImageList::Events{[this](const std::string& picture) { ShowPicture(picture); },
                           m_events.templateChosen});
-    AttachNumbers();
-    SetTrackbarRange(m_window, kSlider, 0, 100);
+    AttachDefaults();
+    AttachSizeOfFrame();
+    SetTrackbarRange(m_window, kResolutionSlider, 0, 100);
     ShowPrinter();
     return true;
 }
 
-void LayoutGeneralPage::AttachNumbers() {
-    const auto unit = [this] { return m_open.prefs.unit; };
-    const auto side = [this, unit](int edit, double SizeDefaults::*value) {
+// The size that new pictures get.
+void LayoutGeneralPage::AttachDefaults() {
+    const auto side = [this](int edit, double SizeDefaults::*cm) {
         return NumberField{
             .edit = edit,
             .smallest = 0.01,
             .largest = kMostCm,
             .decimals = 1,
-            .value = [this, unit, value] { return FromMm(m_open.prefs.size.*value * 10, unit()); },
+            .value = [this,
+                      cm] { return FromMm(m_open.prefs.size.*cm * kMmPerCm, m_open.prefs.unit); },
             .setValue =
-                [this, unit, value](double typed) {
-                    m_open.prefs.size.*value =
-                        std::clamp(ToMm(typed, unit()) / 10, kLeastCm, kMostCm);
+                [this, cm](double typed) {
+                    m_open.prefs.size.*cm =
+                        std::clamp(ToMm(typed, m_open.prefs.unit) / kMmPerCm, kLeastCm, kMostCm);
                 }};
     };
     m_defaults.Attach(
@@ -88,21 +92,24 @@ void LayoutGeneralPage::AttachNumbers() {
           .value = [this] { return m_open.prefs.size.resolution; },
           .setValue = [this](double typed) { m_open.prefs.size.resolution = typed; }}},
         {});
-    const auto shown = [this, unit](int edit, double DoubleRect::*length) {
+}
+
+void LayoutGeneralPage::AttachSizeOfFrame() {
+    const auto side = [this](int edit, double DoubleRect::*length) {
         return NumberField{
             .edit = edit,
             .smallest = 0.01,
             .largest = kMostCm,
             .decimals = 1,
             .value =
-                [this, unit, length] {
+                [this, length] {
                     const LayoutFrame* const frame = m_open.OnlySelected();
-                    return frame ? FromMm(UprightRect(*frame).*length, unit()) : 0;
+                    return frame ? FromMm(UprightRect(*frame).*length, m_open.prefs.unit) : 0;
                 },
             .setValue =
-                [this, unit, edit](double typed) {
-                    SetSide(edit == kWidth,
-                            std::clamp(ToMm(typed, unit()), 10 * kLeastCm, 10 * kMostCm));
+                [this, edit](double typed) {
+                    SetSide(edit == kWidth, std::clamp(ToMm(typed, m_open.prefs.unit),
+                                                       kLeastCm * kMmPerCm, kMostCm * kMmPerCm));
                 },
             .hasNumber =
                 [this] {
@@ -110,8 +117,7 @@ void LayoutGeneralPage::AttachNumbers() {
                     return frame && !frame->isTextFrame && !(frame->IsSlot() && frame->linkedLayer);
                 }};
     };
-    m_sizes.Attach(m_window,
-                   {shown(kWidth, &DoubleRect::width), shown(kHeight, &DoubleRect::height)},
+    m_sizes.Attach(m_window, {side(kWidth, &DoubleRect::width), side(kHeight, &DoubleRect::height)},
                    {.beforeChange =
                         [this] {
                             m_open.TakeUndoPoint();
@@ -132,15 +138,15 @@ void LayoutGeneralPage::ShowLayout() {
     const SizeMode mode = m_open.prefs.size.mode;
     for (const ModeItem& item : kModes) SetItemCheck(m_window, item.item, item.mode == mode);
     const int unit = m_open.prefs.unit == LayoutUnit::kInch ? kInchText : kCmText;
-    for (const int item : {kUnit1, kUnit2, kUnit3}) {
+    for (const int item : {kLongSideUnit, kShortSideUnit, kSizeUnit}) {
         SetItemTextIfChanged(m_window, item, LoadString(unit));
     }
     m_defaults.Show();
     ShowIntent();
-    UpdateImageProperties();
+    ShowFrame();
 }
 
-void LayoutGeneralPage::UpdateImageProperties() {
+void LayoutGeneralPage::ShowFrame() {
     const LayoutFrame* const frame = m_open.OnlySelected();
     const uint32_t number = frame ? frame->layerNumber : 0;
     if (!m_isTyping) m_sizes.EndTyping();  // else going on would bring back an old layout
@@ -161,10 +167,10 @@ void LayoutGeneralPage::UpdateImageProperties() {
     show(kHeightPixels, resolution > 0, static_cast<int>(std::lround(pixels.height)));
     show(kResolution, resolution > 0, resolution);
     show(kScale, resolution > 0, resolution > 0 ? ScaleOf(*frame, resolution) : 0);
-    for (const int item : {kResolution, kScale, kSlider}) {
+    for (const int item : {kResolution, kScale, kResolutionSlider}) {
         EnableItem(m_window, item, resolution > 0);
     }
-    SetTrackbarPos(m_window, kSlider,
+    SetTrackbarPos(m_window, kResolutionSlider,
                    static_cast<int>(std::lround(SliderTable(true).Evaluate(resolution))));
 }
 
@@ -236,7 +242,7 @@ void LayoutGeneralPage::ApplyTypedNumber() {
     } else {
         MessageBeep();
     }
-    UpdateImageProperties();
+    ShowFrame();
 }
 
 void LayoutGeneralPage::StepScale(int step) {
@@ -270,9 +276,9 @@ bool LayoutGeneralPage::OnCommand(int control, int notification) {
         return true;
     }
     switch (control) {
-        case kUnit1:
-        case kUnit2:
-        case kUnit3:
+        case kLongSideUnit:
+        case kShortSideUnit:
+        case kSizeUnit:
             ChooseUnit();
             return true;
         case kResolution:
@@ -289,10 +295,11 @@ bool LayoutGeneralPage::OnCommand(int control, int notification) {
 
 bool LayoutGeneralPage::OnScroll(int control, int code) {
     if (m_pictures->HandleScroll(control, code)) return true;
-    if (control != kSlider) return false;
+    if (control != kResolutionSlider) return false;
     if (!std::exchange(m_isSliding, true)) m_open.TakeUndoPoint();
     if (code == TB_ENDTRACK) m_isSliding = false;
-    ApplyResolution(std::round(SliderTable(false).Evaluate(GetTrackbarPos(m_window, kSlider))));
+    ApplyResolution(
+        std::round(SliderTable(false).Evaluate(GetTrackbarPos(m_window, kResolutionSlider))));
     return true;
 }
 

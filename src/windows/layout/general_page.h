@@ -44,22 +44,26 @@ class LayoutGeneralPage : public DialogPanelBase {
         return m_pictures && m_pictures->HandleDrawing(item);
     }
 
-    // --- Printer (general_page_printer.cpp) ---
-    bool HandlePrinterCommand(int control, int notification);
-    void ShowProfiles();
-    void ShowIntent();
-    void ChangePrinter(const std::function<bool()>& change);
-
-    void AttachNumbers();
-    void UpdateImageProperties();
+    // --- Numbers ---
+    void AttachDefaults();
+    void AttachSizeOfFrame();
     void ChooseUnit();
     void SetSide(bool isWidth, double mm);
     double OwnResolution(const LayoutFrame& frame) const;  // of the picture's file
     int ScaleOf(const LayoutFrame& frame, int resolution) const;
     void ApplyResolution(double resolution);
     void ApplyTypedNumber();
+
+    // --- Pictures ---
+    void ShowFrame();  // its size and resolution
     void ShowPicture(const std::string& path);
     void DrawPicture();
+
+    // --- Printer (general_page_printer.cpp) ---
+    bool HandlePrinterCommand(int control, int notification);
+    void ShowProfiles();
+    void ShowIntent();
+    void ChangePrinter(const std::function<bool()>& change);
 
     OpenLayout& m_open;
     Events m_events;

@@ -17,7 +17,6 @@
 
 namespace qm {
 using namespace dialogs::layout_general_page;
-namespace {}  // namespace
 
 void LayoutGeneralPage::ShowPrinter() {
     ComboReset(m_window, kPrinter);

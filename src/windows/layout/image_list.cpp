@@ -7,12 +7,12 @@
 #include "engine/base/text/name_order.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/settings/album_folders.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/icon_items.h"
+#include "windows/layout/action_menu.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
@@ -137,43 +137,47 @@ void ImageList::ShowKind() {
         prefs.listKind = ImageListKind::kFolders;
 
     m_pane->ShowTree(nullptr);
-    if (prefs.listKind == ImageListKind::kTemplates) {
-        m_tree = MakeTemplateTree(place, m_open, m_events.templateChosen);
-    } else {
-        LayoutTree::Lister lister;
-        std::string root =
-            prefs.browserFolder.empty() ? GetPicturesFolder().value_or("/") : prefs.browserFolder;
-        if (prefs.listKind == ImageListKind::kLightTable) {
-            lister = [&shown = m_open.sources[source]](const std::string&, int) {
-                return NodesOf(shown);
-            };
-            root = NormalizePath("");
-        } else if (prefs.listKind == ImageListKind::kAlbums) {
-            root = CreateAlbumsFolder().value_or("/");
-            lister = [](const std::string& folder, int level) {
-                return ListFolderNodes(folder, level, {});
-            };
-        }
-        m_tree = std::make_unique<LayoutTree>(
-            place, std::move(lister), [this] { AddSelected(); }, [this] { TellSelection(); });
-        m_tree->SetSelectsCurrentFolder(false);
-        m_tree->SetCallbacks({.folderChanged =
-                                  [this](const std::string&) {
-                                      if (m_open.prefs.listKind == ImageListKind::kFolders)
-                                          m_open.prefs.browserFolder = m_tree->GetRootPath();
-                                      FillKinds();
-                                  },
-                              .drag =
-                                  [](const FolderDrag& drag) {
-                                      if (drag.isFolder) return;
-                                      DragPictures(drag.window, drag.pictures, DROPEFFECT_COPY,
-                                                   drag.image, drag.hotSpot);
-                                  }});
-        m_tree->SetRootPath(root);
-        m_tree->Rebuild();
-    }
+    m_tree = prefs.listKind == ImageListKind::kTemplates
+                 ? MakeTemplateTree(place, m_open, m_events.templateChosen)
+                 : MakePictureTree(place);
     m_pane->ShowTree(m_tree.get());
     FillKinds();
+}
+
+std::unique_ptr<FolderTreeView> ImageList::MakePictureTree(const FolderTreePlace& place) {
+    const LayoutPrefs& prefs = m_open.prefs;
+    LayoutTree::Lister lister;
+    std::string root =
+        prefs.browserFolder.empty() ? GetPicturesFolder().value_or("/") : prefs.browserFolder;
+    if (prefs.listKind == ImageListKind::kLightTable) {
+        lister = [&shown = m_open.sources[prefs.sourceIndex - 1]](const std::string&, int) {
+            return NodesOf(shown);
+        };
+        root = NormalizePath("");
+    } else if (prefs.listKind == ImageListKind::kAlbums) {
+        lister = [](const std::string& folder, int level) {
+            return ListFolderNodes(folder, level, {});
+        };
+        root = CreateAlbumsFolder().value_or("/");
+    }
+    auto tree = std::make_unique<LayoutTree>(
+        place, std::move(lister), [this] { AddSelected(); }, [this] { TellSelection(); });
+    tree->SetSelectsCurrentFolder(false);
+    tree->SetCallbacks({.folderChanged =
+                            [this, tree = tree.get()](const std::string&) {
+                                if (m_open.prefs.listKind == ImageListKind::kFolders)
+                                    m_open.prefs.browserFolder = tree->GetRootPath();
+                                FillKinds();
+                            },
+                        .drag =
+                            [](const FolderDrag& drag) {
+                                if (drag.isFolder) return;
+                                DragPictures(drag.window, drag.pictures, DROPEFFECT_COPY,
+                                             drag.image, drag.hotSpot);
+                            }});
+    tree->SetRootPath(root);
+    tree->Rebuild();
+    return tree;
 }
 
 void ImageList::FillKinds() {
@@ -181,24 +185,7 @@ void ImageList::FillKinds() {
     const ImageListKind kind = m_open.prefs.listKind;
     const std::string root = m_tree->GetRootPath();
     size_t shown = 0;
-    if (kind == ImageListKind::kFolders) {
-        // From the current folder up to the first one.
-        for (std::string folder = root;; folder = GetParentFolder(folder)) {
-            const std::string name = ExtractPathFileName(folder);
-            m_kinds.push_back({name.empty() ? folder : name,
-                               {.icon = LoadBitmap(kFolderPicture)},
-                               [this, folder] {
-                                   m_open.prefs.browserFolder = folder;
-                                   ShowKind();
-                               }});
-            if (folder == "/") break;
-        }
-        const auto levels = static_cast<int>(m_kinds.size());
-        for (int i = 0; i < levels; ++i) {
-            m_kinds[i].look.indent = UnitsToPixels(m_window, kIndent) * (levels - 1 - i);
-        }
-        m_kinds.push_back({" ", {.flags = kComboSeparator}});
-    }
+    if (kind == ImageListKind::kFolders) AddFoldersAbove(root);
     const auto add = [&](int text, ImageListKind entry) {
         if (kind == entry && kind != ImageListKind::kFolders) shown = m_kinds.size();
         m_kinds.push_back({LoadString(text), {}, [this, entry] { SetKind(entry); }});
@@ -225,6 +212,24 @@ void ImageList::FillKinds() {
     FitComboDroppedWidth(m_window, m_items.kinds);
     ComboSelect(m_window, m_items.kinds, static_cast<int>(shown) + 1);
     EnableItem(m_window, m_items.upButton, kind == ImageListKind::kFolders && root != "/");
+}
+
+// From this folder up to the first one.
+void ImageList::AddFoldersAbove(const std::string& start) {
+    for (std::string folder = start;; folder = GetParentFolder(folder)) {
+        const std::string name = ExtractPathFileName(folder);
+        m_kinds.push_back(
+            {name.empty() ? folder : name, {.icon = LoadBitmap(kFolderPicture)}, [this, folder] {
+                 m_open.prefs.browserFolder = folder;
+                 ShowKind();
+             }});
+        if (folder == "/") break;
+    }
+    const auto levels = static_cast<int>(m_kinds.size());
+    for (int i = 0; i < levels; ++i) {
+        m_kinds[i].look.indent = UnitsToPixels(m_window, kIndent) * (levels - 1 - i);
+    }
+    m_kinds.push_back({" ", {.flags = kComboSeparator}});
 }
 
 void ImageList::SetKind(ImageListKind kind, int source) {
@@ -290,16 +295,11 @@ void ImageList::AddSelected(bool mayTurn) { m_open.AddPicturesToPage(SelectedPic
 
 void ImageList::ShowContextMenu(POINT screenPoint) {
     if (m_open.prefs.listKind == ImageListKind::kTemplates) return;
-    enum { kAll = 1, kSelected };
     const std::vector<std::string> all = AllPictures(), selected = SelectedPictures();
-    const HMENU menu = CreatePopupMenu();
-    AppendMenu(menu, all.empty() ? MF_GRAYED : MF_STRING, kAll, LoadString(kPlaceAllText));
-    AppendMenu(menu, selected.empty() ? MF_GRAYED : MF_STRING, kSelected,
-               LoadString(kPlaceSelectedText));
-    const int chosen =
-        TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, screenPoint.x, screenPoint.y, m_window);
-    DestroyMenu(menu);
-    if (chosen != 0) m_open.AddPicturesToPage(chosen == kAll ? all : selected);
+    ActionMenu menu;
+    menu.Add(kPlaceAllText, !all.empty(), [&] { m_open.AddPicturesToPage(all); });
+    menu.Add(kPlaceSelectedText, !selected.empty(), [&] { m_open.AddPicturesToPage(selected); });
+    menu.Run(m_window, screenPoint);
 }
 
 // --- Messages -------------------------------------------------------------------------------
@@ -313,10 +313,9 @@ bool ImageList::HandleCommand(int control, int notification) {
     if (notification != CBN_SELCHANGE) return true;
     const int entry = ComboGetSelection(m_window, m_items.kinds);
     if (entry < 1 || entry > static_cast<int>(m_kinds.size())) return true;
-    const KindEntry& kind = m_kinds[entry - 1];
-    // The list of kinds is made anew by what the choice does.
-    const auto choose = kind.look.flags & kComboGreyedBit ? nullptr : kind.choose;
-    choose ? choose() : void();
+    // A copy: the list of kinds is made anew by what the choice does.
+    const KindEntry kind = m_kinds[entry - 1];
+    if (kind.choose && !(kind.look.flags & kComboGreyedBit)) kind.choose();
     FillKinds();
     return true;
 }

@@ -49,7 +49,9 @@ class ImageList {
         std::function<void()> choose = {};
     };
     void ShowKind();
+    std::unique_ptr<FolderTreeView> MakePictureTree(const FolderTreePlace& place);
     void FillKinds();
+    void AddFoldersAbove(const std::string& start);
     void SetKind(ImageListKind kind, int source = 1);
     void GoUpOneFolder();
     void ShowContextMenu(POINT screenPoint);

@@ -15,7 +15,6 @@
 
 namespace qm {
 using namespace dialogs::layout_options_page;
-namespace {}  // namespace
 
 void ChooseGrid(HWND owner, OpenLayout& open) {
     GridSettings grid = open.layout.grid;
@@ -47,9 +46,9 @@ bool LayoutOptionsPage::OnInitDialog() {
     SelectProfileInCombo(m_window, kProfile, m_profiles,
                          FindProfileByName(m_profiles, m_open.prefs.defaultProfile));
     m_softProof.emplace(m_window, kSoftProofPicture, true);
-    const int hasWelcomePage = HasWebServices() ? SW_SHOW : SW_HIDE;
-    ShowItemUnlessOffscreen(m_window, kWelcomeLabel, hasWelcomePage);
-    ShowItemUnlessOffscreen(m_window, kWelcome, hasWelcomePage);
+    for (const int item : {kWelcomeLabel, kWelcome}) {
+        ShowItemUnlessOffscreen(m_window, item, HasWebServices());
+    }
     return true;
 }
 

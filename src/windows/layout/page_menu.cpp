@@ -1,45 +1,14 @@
-// The menus of the page window: that of the page, of its texts and of layout documents.
+// The menus of the page window: that of the page and that of its texts.
 #include <algorithm>
 
-#include "engine/base/alerts.h"
-#include "engine/base/files/app_folders.h"
-#include "engine/base/files/file_names.h"
-#include "engine/image/progress.h"
-#include "engine/layout/layout_document.h"
-#include "platform/menu.h"
-#include "platform/resources.h"
-#include "windows/batch/file_dialogs.h"
+#include "dialogs/page_window.h"
 #include "windows/kit/places/window_places.h"
+#include "windows/layout/action_menu.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/layout/page_window.h"
-#include "windows/layout/page_window_items.h"
 
 namespace qm {
-namespace {
-
-// Entries with what they do.
-class ActionMenu {
- public:
-    void Add(int text, bool isEnabled, std::function<void()> action) {
-        m_actions.push_back(std::move(action));
-        AppendMenu(m_menu, isEnabled ? MF_STRING : MF_GRAYED, static_cast<int>(m_actions.size()),
-                   LoadString(text));
-    }
-    void AddLine() { AppendMenu(m_menu, MF_SEPARATOR); }
-    // The menu is gone when the action runs.
-    void Run(HWND owner, POINT screenPoint) {
-        const int chosen = TrackPopupMenu(m_menu, TPM_RETURNCMD | TPM_NONOTIFY, screenPoint.x,
-                                          screenPoint.y, owner);
-        DestroyMenu(m_menu);
-        if (chosen > 0) m_actions[chosen - 1]();
-    }
-
- private:
-    HMENU m_menu = CreatePopupMenu();
-    std::vector<std::function<void()>> m_actions;
-};
-
-}  // namespace
+using namespace dialogs::page_window;
 
 void PageWindow::ShowContextMenu(POINT screenPoint) {
     m_text->End();
@@ -136,91 +105,9 @@ void PageWindow::RunTextMenu() {
     menu.AddLine();
     menu.Add(kNewTextBoxText, true, [this] { m_view->SetTextBoxMode(!m_view->IsTextBoxMode()); });
     RECT button{};
-    GetItemWindowRect(m_window, kTextItem, &button);
+    GetItemWindowRect(m_window, kTextTool, &button);
     menu.Run(m_window, {button.right, button.top});
     UpdateToolIcons();  // the click has pressed the button, whatever was chosen
-}
-
-// --- Documents ------------------------------------------------------------------------------
-
-void PageWindow::RunDocumentMenu() {
-    ActionMenu menu;
-    menu.Add(kSaveText, true, [this] { SaveDocument(m_open.prefs.documentPath); });
-    menu.Add(kSaveAsText, true, [this] { SaveDocument(""); });
-    menu.Add(kExportText, true, [this] { ExportDocument(); });
-    menu.AddLine();
-    menu.Add(kLoadText, true, [this] { LoadDocument(); });
-    RECT button{};
-    GetItemWindowRect(m_window, kDocumentsItem, &button);
-    menu.Run(m_window, {button.right, button.top});
-}
-
-std::string PageWindow::ChooseDocument(int title, bool saves) {
-    const std::string& last = m_open.prefs.documentPath;
-    FileDialog dialog{
-        .owner = m_window,
-        .title = LoadString(title),
-        .folder = last.empty() ? GetMakerDataFolder().value_or("") : SplitPath(last).folder,
-        .name = saves ? "Options.xml" : "",
-        .filters = {{LoadString(kXmlFilesText), "*.xml"}},
-        .extension = "xml"};
-    return saves ? ChooseFileToSave(dialog) : ChooseFileToOpen(dialog);
-}
-
-void PageWindow::SaveDocument(std::string path) {
-    // An exported document stays one, with its pictures beside it.
-    if (!path.empty() && IsExportedLayout(path)) {
-        if (ExportTo(path)) m_open.SetSavedDocument(path);
-        return;
-    }
-    if (path.empty()) path = ChooseDocument(kSaveTitleText, true);
-    if (path.empty()) return;
-    if (SaveLayoutDocument(m_open.layout, path) != PrefResult::Done) {
-        ShowError(kNotSavedText);
-        return;
-    }
-    m_open.SetSavedDocument(path);
-}
-
-void PageWindow::ExportDocument() {
-    const std::string path = ChooseDocument(kSaveTitleText, true);
-    if (!path.empty()) ExportTo(path);
-}
-
-bool PageWindow::ExportTo(const std::string& path) {
-    LayoutExport result;
-    {
-        const ProgressScope scope(kCopyingFilesText, 0, true,
-                                  static_cast<uintptr_t>(m_window.Param()));
-        result = ExportLayout(m_open.layout, path, [](int64_t done, int64_t total) {
-            return !StepProgress(done, total);
-        });
-    }
-    if (result.wasCancelled) return false;
-    if (result.document != PrefResult::Done) {
-        ShowError(kNotSavedText);
-    } else if (!result.missing.empty()) {
-        std::string text = LoadString(kNotExportedText);
-        for (const std::string& picture : result.missing) text += "\n" + picture;
-        ShowWarning(text);
-    }
-    return result.document == PrefResult::Done;
-}
-
-void PageWindow::LoadDocument() {
-    const std::string path = ChooseDocument(kLoadTitleText, false);
-    if (path.empty()) return;
-    std::optional<PageLayout> loaded = LoadLayoutDocument(path);
-    if (!loaded) {
-        ShowError(kNoLayoutText);
-        return;
-    }
-    m_open.Edit([&] {
-        m_open.layout = std::move(*loaded);
-        m_open.prefs.documentPath = path;
-    });
-    m_open.FollowFiles();
-    m_open.BringFramesBack();  // it may have been made for larger paper
 }
 
 }  // namespace qm

@@ -146,45 +146,50 @@ void PageView::Redraw() {
 }
 
 void PageView::DrawContent(HDC dc) {
-    const PageScale scale = GetScale();
     DrawGuides(dc);
-    const DoubleRect& printable = m_open.paper.printable;
+    DrawMargins(dc);
+    DrawGrid(dc);
+    const PageScale scale = GetScale();
+    PageCanvas canvas(dc, {double(scale.corner.x), double(scale.corner.y)}, scale.pixelsPerMm);
+    for (const LayoutFrame& frame : m_open.layout.frames) {
+        if (frame.page != m_open.layout.currentPage) continue;
+        if (!frame.IsSlot()) {
+            DrawFrame(canvas, frame);
+        } else if (m_open.layout.templatesShown && frame.linkedLayer == 0) {
+            DrawOutline(dc, frame.pageRectMm, frame.angle, kTemplateColor);
+            DrawFrameBorders(canvas, frame);  // its picture will have them
+        }
+    }
+    if (m_open.IsProofed())
+        DrawProofFoot(canvas, m_open.layout, m_open.layout.currentPage, m_open.paper.printable,
+                      m_open.printer.Name(), true);
+}
+
+void PageView::DrawFrame(PageCanvas& canvas, const LayoutFrame& frame) const {
+    LayoutFrame shown = frame;
+    if (frame.layerNumber == m_editedFrame) {
+        shown.angle = 90 * shown.uprightTurns;
+        TextBlockOf(shown, m_editedText).text = {};
+    } else if (frame.isTextFrame && frame.isTemplateFrame && frame.outerText.IsEmpty() &&
+               m_open.layout.textBoxesShown) {
+        TextStyle style = frame.outerText.style;
+        style.color = kTemplateTextColor;
+        shown.outerText.text = MakeRichText(LoadString(kWriteHereText), style);
+    }
+    DrawPageFrame(canvas, shown, m_open.paper, m_open.pictures->Find(frame.picturePath));
+    if (m_open.pictures->HasFailed(frame.picturePath)) {
+        canvas.DrawText(frame.pageRectMm, ExtractPathFileName(frame.picturePath), {}, 0,
+                        DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
+    }
+}
+
+void PageView::DrawMargins(HDC dc) const {
     const int line = Scale();
-    RECT margin = scale.ToPixels(printable);
+    RECT margin = GetScale().ToPixels(m_open.paper.printable);
     ShrinkRect(margin, -line, -line);
     const HBRUSH brush = CreateSolidBrush(kMarginColor);
     FrameRect(dc, margin, brush);
     DeleteObject(brush);
-    DrawGrid(dc);
-
-    PageCanvas canvas(dc, {double(scale.corner.x), double(scale.corner.y)}, scale.pixelsPerMm);
-    for (const LayoutFrame& frame : m_open.layout.frames) {
-        if (frame.page != m_open.layout.currentPage) continue;
-        if (frame.IsSlot()) {
-            if (!m_open.layout.templatesShown || frame.linkedLayer != 0) continue;
-            DrawOutline(dc, frame.pageRectMm, frame.angle, kTemplateColor);
-            DrawFrameBorders(canvas, frame);  // its picture will have them
-            continue;
-        }
-        LayoutFrame shown = frame;
-        if (frame.layerNumber == m_editedFrame) {
-            shown.angle = 90 * shown.uprightTurns;
-            TextBlockOf(shown, m_editedText).text = {};
-        } else if (frame.isTextFrame && frame.isTemplateFrame && frame.outerText.IsEmpty() &&
-                   m_open.layout.textBoxesShown) {
-            TextStyle style = frame.outerText.style;
-            style.color = kTemplateTextColor;
-            shown.outerText.text = MakeRichText(LoadString(kWriteHereText), style);
-        }
-        DrawPageFrame(canvas, shown, m_open.paper, m_open.pictures->Find(frame.picturePath));
-        if (m_open.pictures->HasFailed(frame.picturePath)) {
-            canvas.DrawText(frame.pageRectMm, ExtractPathFileName(frame.picturePath), {}, 0,
-                            DT_CENTER | DT_VCENTER | DT_SINGLELINE | DT_NOPREFIX);
-        }
-    }
-    if (m_open.IsProofed())
-        DrawProofFoot(canvas, m_open.layout, m_open.layout.currentPage, printable,
-                      m_open.printer.Name(), true);
 }
 
 void PageView::DrawGuides(HDC dc) const {

@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "engine/layout/layout_frame_drags.h"
 #include "windows/kit/panes/pane_control.h"
@@ -11,6 +13,8 @@
 #include "windows/layout/page_scale.h"
 
 namespace qm {
+
+class PageCanvas;
 
 class PageView : public PaneControl {
  public:
@@ -27,7 +31,7 @@ class PageView : public PaneControl {
     PageView(HWND window, int item, OpenLayout& open, Events events);
     ~PageView() override;
 
-    // --- Zoom -------------------------------------------------------------------------------
+    // --- Zoom and places --------------------------------------------------------------------
 
     bool IsZoomed() const { return m_zoom > 0; }
     double GetZoomFactor() const;  // 1: as large as on paper
@@ -39,37 +43,34 @@ class PageView : public PaneControl {
     PageScale GetScale() const;  // of the item
     DoubleRect VisiblePart() const;
     DoublePoint ToPage(POINT point) const;  // of the window
+    // Scrolls until this part of the item can be seen.
+    void ShowPart(const RECT& part);
+
+    // --- What it shows besides the page -----------------------------------------------------
+
     void Redraw() override;
     using PaneControl::Redraw;
+    // A text that is edited in a control above it: the page leaves it out, and its frame stands
+    // upright. Frame 0: none.
+    void SetEditedText(uint32_t frame, FrameText which);
+    // Where a drag would put a frame; nothing: no drag.
+    void ShowDropPlace(std::optional<DoubleRect> place);
 
-    // --- Input ------------------------------------------------------------------------------
+    // --- What comes onto the page (page_view_mouse.cpp) -------------------------------------
 
     // The next press begins a text box.
     void SetTextBoxMode(bool isOn) { m_isTextBoxMode = isOn; }
     bool IsTextBoxMode() const { return m_isTextBoxMode; }
-    bool OnSetCursor(POINT point) override;
-    bool OnLButtonDown(POINT point, bool isDoubleClick) override;
     // Follows the mouse until the button is up; the guide is there afterwards unless it was dropped
     // beside the page.
     void DragGuide(PageGuide guide, std::optional<size_t> index = {});
-    void DropPictures(const std::vector<std::string>& paths, DoublePoint point);
-
-    // Where the top left corner of something dragged to this place comes to lie.
-    struct Snapped {
-        DoublePoint corner;
-        uint32_t slot = 0;  // into which it falls
-    };
-    Snapped SnapRect(const DoubleRect& rect, DoublePoint mouse, uint32_t dragged = 0) const;
-    // A text that is edited in a control above it: the page leaves it out, and its frame stands
-    // upright. Frame 0: none.
-    void SetEditedText(uint32_t frame, FrameText which);
-    // Scrolls until this part of the item can be seen.
-    void ShowPart(const RECT& part);
     // What a picture that is dropped here would cover: a place of a template, or as much as new
     // pictures usually have.
     DoubleRect PlaceOfDrop(DoublePoint point) const;
-    // Shows where a drag would put a frame; nothing: no drag.
-    void ShowDropPlace(std::optional<DoubleRect> place);
+    void DropPictures(const std::vector<std::string>& paths, DoublePoint point);
+
+    bool OnSetCursor(POINT point) override;
+    bool OnLButtonDown(POINT point, bool isDoubleClick) override;
 
  protected:
     void DrawContent(HDC dc) override;
@@ -83,20 +84,25 @@ class PageView : public PaneControl {
 
  private:
     double FullPageScale() const;
-    HandleSizes Handles() const;
-    PageHit HitFrame(DoublePoint point) const;
-    uint32_t SlotAt(DoublePoint point, uint32_t except = 0) const;
-    uint32_t CaptionAt(DoublePoint point) const;
 
+    // --- Drawing ---
     void DrawGuides(HDC dc) const;
+    void DrawMargins(HDC dc) const;
     void DrawGrid(HDC dc) const;
+    void DrawFrame(PageCanvas& canvas, const LayoutFrame& frame) const;
     void DrawMarks();  // selection and handles, above the page
     void DrawSelection(HDC dc, const LayoutFrame& frame) const;
     void DrawOverflowMark(HDC dc, const LayoutFrame& frame) const;
     void DrawOutline(HDC dc, const DoubleRect& rect, double angle, COLORREF color) const;
+
+    // --- Under the mouse (page_view_mouse.cpp) ---
+    HandleSizes Handles() const;
+    PageHit HitFrame(DoublePoint point) const;
+    uint32_t SlotAt(DoublePoint point, uint32_t except = 0) const;
+    uint32_t CaptionAt(DoublePoint point) const;
     void ShowInfo(uint32_t frame);
 
-    // Points are those of the window.
+    // --- Drags (page_view_mouse.cpp); points are those of the window ---
     void PressFrame(uint32_t frame, POINT pressed);
     void MoveFrames(uint32_t frame, POINT pressed);
     void DropOnPage(const std::vector<uint32_t>& frames, int page);
@@ -104,18 +110,27 @@ class PageView : public PaneControl {
     void DropOnSlot(const std::vector<uint32_t>& frames, uint32_t slot, DoublePoint moved);
     void TrackHandle(uint32_t frame, LayoutFrameHandle handle, POINT pressed);
     void TrackCropPan(uint32_t frame, POINT pressed);
-    DoublePoint SnapPoint(DoublePoint point) const;
     void SelectWithBand(POINT pressed);
     void NewTextFrame(POINT pressed);
     // Nothing when it stayed too small.
     std::optional<DoubleRect> TrackSelectionRect(POINT pressed);
+
+    // Where the top left corner of something dragged to this place comes to lie.
+    struct Snapped {
+        DoublePoint corner;
+        uint32_t slot = 0;  // into which it falls
+    };
+    Snapped SnapRect(const DoubleRect& rect, DoublePoint mouse, uint32_t dragged = 0) const;
+    DoublePoint SnapPoint(DoublePoint point) const;
+    SnapResult SnapToLines(const DoubleRect& rect) const;
+    double SnapReach() const;  // mm
 
     OpenLayout& m_open;
     Events m_events;
     double m_zoom = 0;  // device pixels for each millimetre; 0: the whole page
     bool m_isTextBoxMode = false;
     bool m_isDragging = false;  // frames, which then have no handles
-    uint32_t m_infoFrame = 0;
+    uint32_t m_infoFrame = 0;   // whose tooltip is shown
     uint32_t m_editedFrame = 0;
     FrameText m_editedText = FrameText::kOuter;
     std::optional<DoubleRect> m_band;  // a selection that is being drawn

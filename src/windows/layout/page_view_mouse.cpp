@@ -43,6 +43,29 @@ DoubleRect Between(DoublePoint a, DoublePoint b) {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)};
 }
 
+// To the end of the printable area, or else to its beginning.
+SnapResult SnapToMargins(const DoubleRect& rect, const DoubleRect& area, double reach) {
+    const auto snap = [reach](double start, double length, double from, double room) {
+        const double toEnd = from + room - start - length;
+        if (std::abs(toEnd) <= reach) return toEnd;
+        return std::abs(from - start) <= reach ? from - start : 0;
+    };
+    SnapResult snapped;
+    snapped.dx = snap(rect.x, rect.width, area.x, area.width);
+    snapped.dy = snap(rect.y, rect.height, area.y, area.height);
+    return snapped;
+}
+
+// What is linked comes along once, also when both are among them.
+void OffsetFrames(PageLayout& layout, const std::vector<uint32_t>& frames, double dx, double dy) {
+    for (const uint32_t number : frames) {
+        const uint32_t partner = layout.FindFrame(number)->linkedLayer;
+        const bool isSecond =
+            std::ranges::find(frames, partner) < std::ranges::find(frames, number);
+        if (!isSecond) OffsetWithPartner(layout, number, dx, dy);
+    }
+}
+
 // What lies in the albums folder is named from there.
 std::string ShownPath(const std::string& path) {
     const std::string albums = CreateAlbumsFolder().value_or("");
@@ -238,26 +261,33 @@ PageView::Snapped PageView::SnapRect(const DoubleRect& rect, DoublePoint mouse,
         if (const LayoutFrame* const place = layout.FindFrame(slot))
             return {{place->pageRectMm.x, place->pageRectMm.y}, slot};
     }
-    const DoublePoint corner{rect.x, rect.y};
-    if (!layout.snapEnabled) return {corner};
-    const double reach = kSnapDistance * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
+    if (!layout.snapEnabled) return {{rect.x, rect.y}};
+    SnapResult snapped = SnapToLines(rect);
+    if (!snapped.isSnapped) snapped = SnapToMargins(rect, m_open.paper.printable, SnapReach());
+    return {{rect.x + snapped.dx, rect.y + snapped.dy}};
+}
+
+DoublePoint PageView::SnapPoint(DoublePoint point) const {
+    if (!m_open.layout.snapEnabled) return point;
+    const SnapResult snapped = SnapToLines({point.x, point.y, 0, 0});
+    return {point.x + snapped.dx, point.y + snapped.dy};
+}
+
+double PageView::SnapReach() const {
+    return kSnapDistance * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
+}
+
+// Guides come before the grid.
+SnapResult PageView::SnapToLines(const DoubleRect& rect) const {
+    const PageLayout& layout = m_open.layout;
+    const double reach = SnapReach();
     SnapResult snapped;
     if (layout.guidesShown) snapped = SnapToGuides(layout.guides, layout.currentPage, rect, reach);
     if (!snapped.isSnapped && layout.grid.isShown) {
         snapped =
             SnapToGrid(GetGridLines(layout.grid, m_open.paper.printable, 2 * reach), rect, reach);
     }
-    if (!snapped.isSnapped) {
-        const DoubleRect& area = m_open.paper.printable;
-        const auto snap = [reach](double start, double length, double from, double room) {
-            const double toEnd = from + room - start - length;
-            if (std::abs(toEnd) <= reach) return toEnd;
-            return std::abs(from - start) <= reach ? from - start : 0;
-        };
-        snapped.dx = snap(rect.x, rect.width, area.x, area.width);
-        snapped.dy = snap(rect.y, rect.height, area.y, area.height);
-    }
-    return {{corner.x + snapped.dx, corner.y + snapped.dy}};
+    return snapped;
 }
 
 void PageView::MoveFrames(uint32_t number, POINT pressed) {
@@ -275,29 +305,19 @@ void PageView::MoveFrames(uint32_t number, POINT pressed) {
     const auto end = FollowDrag(GetParentWindow(), pressed, [&](POINT now) {
         const DoublePoint mouse = ToPage(now);
         m_open.layout = before;
-        otherPage = m_events.pageUnder(now);
+        m_dropPlace.reset();
         slot = 0;
-        std::optional<DoubleRect> place;
+        otherPage = m_events.pageUnder(now);
         if (otherPage == 0) {
             moved = {mouse.x - start.x, mouse.y - start.y};
             const DoubleRect target{bounds.x + moved.x, bounds.y + moved.y, bounds.width,
                                     bounds.height};
             const Snapped snapped = SnapRect(target, mouse, number);
             slot = snapped.slot;
-            if (slot != 0) place = m_open.layout.FindFrame(slot)->pageRectMm;
+            if (slot != 0) m_dropPlace = m_open.layout.FindFrame(slot)->pageRectMm;
             const DoublePoint corner = slot != 0 ? DoublePoint{target.x, target.y} : snapped.corner;
-            for (const uint32_t other : selected) {
-                // What is linked comes along once, also when both are selected.
-                const uint32_t partner = before.FindFrame(other)->linkedLayer;
-                const bool isSecond =
-                    std::ranges::find(selected, partner) < std::ranges::find(selected, other);
-                if (!isSecond) {
-                    OffsetWithPartner(m_open.layout, other, corner.x - bounds.x,
-                                      corner.y - bounds.y);
-                }
-            }
+            OffsetFrames(m_open.layout, selected, corner.x - bounds.x, corner.y - bounds.y);
         }
-        m_dropPlace = place;
         m_open.changed();
     });
     m_isDragging = false;
@@ -409,20 +429,6 @@ void PageView::TrackHandle(uint32_t number, LayoutFrameHandle handle, POINT pres
     });
     if (!end) return m_open.GoBackTo(past);
     if (hasBegun) m_open.StoreSoon();
-}
-
-DoublePoint PageView::SnapPoint(DoublePoint point) const {
-    const PageLayout& layout = m_open.layout;
-    if (!layout.snapEnabled) return point;
-    const double reach = kSnapDistance * UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
-    const DoubleRect rect{point.x, point.y, 0, 0};
-    SnapResult snapped;
-    if (layout.guidesShown) snapped = SnapToGuides(layout.guides, layout.currentPage, rect, reach);
-    if (!snapped.isSnapped && layout.grid.isShown) {
-        snapped =
-            SnapToGrid(GetGridLines(layout.grid, m_open.paper.printable, 2 * reach), rect, reach);
-    }
-    return {point.x + snapped.dx, point.y + snapped.dy};
 }
 
 void PageView::TrackCropPan(uint32_t number, POINT pressed) {

@@ -36,43 +36,39 @@ class PageWindow : public DialogPanelBase {
  private:
     bool OnInitDialog() override;
     void PlaceWindow() override;
-    bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnCommand(int control, int notification) override;
     bool OnScroll(int control, int code) override;
     bool OnTimer(uintptr_t id) override;
-    bool OnKey(const KeyInput& key) override;
+    bool OnWindowPosChanged(const WINDOWPOS& place) override;
     void OnSized(int kind) override;
     void OnSizingEnded() override;
 
-    // --- Places ---
-    RECT RoomForPage(SIZE window) const;  // of the view, in a window of this size
-    void PlaceItems();
-    void SizeToWorkArea();
+    bool OnKey(const KeyInput& key) override;
+    bool MoveByKey(const KeyInput& key);
+    void SwitchOverlays();  // grid, guides and templates
+
+    // --- What it shows ---
+    void ShowView();  // rulers, zoom and text follow the page
+    void ShowPositionInfo(std::optional<DoublePoint> mouse);
+    void UpdateToolIcons();
+
+    // --- Size and zoom ---
     void FitToPage();  // the window becomes as small as the page allows
-    void ShowView();   // rulers, zoom and text follow the page
+    void SizeToWorkArea();
+    void ChooseZoom();
 
     // --- Tools ---
-    void UpdateToolIcons();
-    void ShowPositionInfo(std::optional<DoublePoint> mouse);
-    void ChooseZoom();
-    void ShowContextMenu(POINT screenPoint);  // page_menu.cpp
-    void DeleteAllPages();
-    void RunTextMenu();
     void AddToPage();
+    // Does nothing while no frame is selected.
+    void EditSelected(const std::function<void()>& change);
     void TurnSelected(int quarterTurns, bool mirrorH, bool mirrorV);
+    void MoveSelectedInStack(StackMove move, StackMove withShift);
     void EditFrameText(FrameText which, TextReceivers receivers);
-    template <class Change>
-    void EditSelected(const Change& change);
-    void SwitchOverlays();
-    bool MoveByKey(const KeyInput& key);
 
-    // --- Documents (page_menu.cpp) ---
-    void RunDocumentMenu();
-    std::string ChooseDocument(int title, bool saves);
-    void SaveDocument(std::string path);  // empty: asks
-    void ExportDocument();
-    bool ExportTo(const std::string& path);  // false when there is no new document
-    void LoadDocument();
+    // --- Menus (page_menu.cpp) ---
+    void ShowContextMenu(POINT screenPoint);
+    void RunTextMenu();
+    void DeleteAllPages();
 
     // --- Drops ---
     void AcceptDrops();
@@ -82,12 +78,12 @@ class PageWindow : public DialogPanelBase {
     OpenLayout& m_open;
     Events m_events;
     std::unique_ptr<PageView> m_view;
-    std::unique_ptr<Ruler> m_across;
-    std::unique_ptr<Ruler> m_down;
+    std::unique_ptr<Ruler> m_acrossRuler;
+    std::unique_ptr<Ruler> m_downRuler;
     std::unique_ptr<PageStrip> m_strip;
     std::unique_ptr<TextEditor> m_text;
     std::optional<DoublePoint> m_mouse;  // on the page
-    int m_fullPagePercent = 0;
+    int m_fullPagePercent = 0;           // the zoom at which all of it is seen
     bool m_wasShiftDown = false;
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/page_window.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/layout/frame_texts.h"
 #include "platform/controls.h"
@@ -11,10 +12,10 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/layout/page_window_items.h"
 #include "windows/print/page_drawing.h"
 
 namespace qm {
+using namespace dialogs::page_window;
 namespace {
 
 constexpr double kMmPerPoint = kMmPerInch / 72;
@@ -66,7 +67,7 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
     MoveToText();
     ShowWindow(m_edit, SW_SHOW);
     RECT strip{};
-    GetItemRect(m_window, kStripItem, &strip);
+    GetItemRect(m_window, kPageStrip, &strip);
     ShowPageTabs(false);
     m_bar->PlaceAt({strip.left, 0});
     SetFocus(m_edit);
@@ -75,7 +76,7 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
 
 // The bar stands in their place.
 void TextEditor::ShowPageTabs(bool isShown) {
-    for (const int item : {kStripItem, kAddPageItem, kDeletePageItem}) {
+    for (const int item : {kPageStrip, kAddPage, kDeletePage}) {
         ShowItemUnlessOffscreen(m_window, item, isShown);
     }
 }

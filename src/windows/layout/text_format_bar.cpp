@@ -20,6 +20,15 @@ namespace qm {
 using namespace dialogs::text_format;
 namespace {
 
+struct AlignmentButton {
+    int button;
+    RichAlign align;
+};
+constexpr AlignmentButton kAlignments[] = {{kLeft, RichAlign::kLeft},
+                                           {kCentre, RichAlign::kCenter},
+                                           {kRight, RichAlign::kRight},
+                                           {kJustify, RichAlign::kJustify}};
+
 // Labels of tags end with a colon.
 std::string FieldLabel(const TextField& field) {
     std::string label = LoadString(field.labelId);
@@ -64,8 +73,8 @@ void TextFormatBar::PlaceAt(POINT corner) {
 
 void TextFormatBar::WrapControls(int width) {
     constexpr int kGap = 4;  // units
-    constexpr int kButtons[] = {kFont, kColor,    kField,    kBold,    kItalic, kUnderline,
-                                kLeft, kLeft + 1, kLeft + 2, kJustify, kBelow,  kAbove};
+    constexpr int kButtons[] = {kFont, kColor,  kField, kBold,    kItalic, kUnderline,
+                                kLeft, kCentre, kRight, kJustify, kBelow,  kAbove};
     RECT first, rect;
     if (!GetItemRect(m_window, kFont, &first)) return;
     int back = 0, down = 0;
@@ -90,9 +99,7 @@ void TextFormatBar::UpdateFormatButtons() {
     if (!m_window) return;
     const RichSelection selection = GetRichSelection(m_choices.edit);
     const auto show = [this](int item, bool isOn) { SetItemCheck(m_window, item, isOn); };
-    for (int item = kLeft; item <= kJustify; ++item) {
-        show(item, static_cast<int>(selection.align) == item - kLeft);
-    }
+    for (const auto& [button, align] : kAlignments) show(button, selection.align == align);
     show(kBold, selection.format.bold);
     show(kItalic, selection.format.italic);
     show(kUnderline, selection.format.underline);
@@ -102,6 +109,8 @@ void TextFormatBar::UpdateFormatButtons() {
 }
 
 bool TextFormatBar::OnCommand(int control, int notification) {
+    const AlignmentButton* const alignment =
+        std::ranges::find(kAlignments, control, &AlignmentButton::button);
     RichFormat format = GetRichSelection(m_choices.edit).format;
     const auto toggle = [&](bool RichFormat::*style, RichPart part) {
         format.*style = !(format.*style);
@@ -137,8 +146,8 @@ bool TextFormatBar::OnCommand(int control, int notification) {
                 static_cast<TextReceivers>(ComboGetSelection(m_window, kReceivers));
             break;
         default:
-            if (control < kLeft || control > kJustify) return false;
-            AlignRichSelection(m_choices.edit, static_cast<RichAlign>(control - kLeft));
+            if (alignment == std::end(kAlignments)) return false;
+            AlignRichSelection(m_choices.edit, alignment->align);
             break;
     }
     UpdateFormatButtons();

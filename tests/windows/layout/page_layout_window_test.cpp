@@ -4,6 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "dialogs/layout_general_page.h"
+#include "dialogs/layout_panel.h"
+#include "dialogs/layout_templates_page.h"
+#include "dialogs/page_window.h"
 #include "engine/layout/layout_document.h"
 #include "engine/layout/layout_frame_drags.h"
 #include "engine/settings/general_settings.h"
@@ -23,10 +27,10 @@
 #include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_window.h"
 #include "windows/layout/page_window.h"
-#include "windows/layout/page_window_items.h"
 #include "windows/layout/templates_page.h"
 
 namespace qm {
+using namespace dialogs::page_window;
 namespace {
 
 // The page window without its panel.
@@ -58,7 +62,7 @@ class PageWindowTest : public testing::Test {
     // Pixels of the page's item.
     double Scale() const {
         RECT rect;
-        GetClientRect(Item(kPageItem), &rect);
+        GetClientRect(Item(kPage), &rect);
         return rect.bottom / m_open->paper.height;
     }
     POINT At(double x, double y) const {
@@ -83,18 +87,18 @@ class PageWindowTest : public testing::Test {
     }
     POINT OnScreen(double x, double y) const {
         POINT point = At(x, y);
-        ClientToScreen(Item(kPageItem), &point);
+        ClientToScreen(Item(kPage), &point);
         return point;
     }
     void Drag(DoublePoint from, DoublePoint to, std::vector<int> keys = {}) {
-        Drag(Item(kPageItem), At(from.x, from.y), OnScreen(to.x, to.y), std::move(keys));
+        Drag(Item(kPage), At(from.x, from.y), OnScreen(to.x, to.y), std::move(keys));
     }
     void DoubleClick(double x, double y) { DoubleClick(At(x, y)); }
     void DoubleClick(POINT point) {
         POINT onScreen = point;
-        ClientToScreen(Item(kPageItem), &onScreen);
+        ClientToScreen(Item(kPage), &onScreen);
         test::Script({{onScreen}});  // the button is up at the next look
-        test::DoubleClick(Item(kPageItem), point);
+        test::DoubleClick(Item(kPage), point);
         test::Script({});
         test::Pump();
     }
@@ -162,7 +166,7 @@ TEST_F(PageWindowTest, ZoomAndWindowSizeChangeNoFrame) {
     const PageLayout before = m_open->layout;
     for (int i = 0; i < 20; ++i) {
         test::AnswerMenu(1 + i % 4);
-        test::Click(Item(kZoomItem));
+        test::Click(Item(kZoom));
         MoveWindow(m_window->Window(), 0, 0, 600 + 17 * i, 700 - 13 * i);
         test::Pump();
     }
@@ -173,7 +177,7 @@ TEST_F(PageWindowTest, ShowsTheWholePageAfterAZoom) {
     Add({20, 30, 60, 40});
     const auto colors = [this] {
         test::Pump();
-        const DrawingContext dc(Item(kPageItem));
+        const DrawingContext dc(Item(kPage));
         std::vector<COLORREF> found;
         for (int i = 0; i < 40; ++i) found.push_back(GetPixel(dc, At(i * 5, 50).x, At(0, 50).y));
         return found;
@@ -182,10 +186,10 @@ TEST_F(PageWindowTest, ShowsTheWholePageAfterAZoom) {
     EXPECT_TRUE(test::PumpUntil([&] { return std::ranges::count(colors(), RGB(0, 0, 0)) > 0; }));
     const std::vector<COLORREF> before = colors();
     test::AnswerMenu(6);  // 200 %
-    test::Click(Item(kZoomItem));
+    test::Click(Item(kZoom));
     EXPECT_NE(colors(), before);
     test::AnswerMenu(1);
-    test::Click(Item(kZoomItem));
+    test::Click(Item(kZoom));
     EXPECT_EQ(colors(), before);
 }
 
@@ -195,13 +199,13 @@ TEST_F(PageWindowTest, ResizesByACornerAndTurnsByTheHandle) {
     const double pixel = 2 / Scale();
     EXPECT_NEAR(Frame(frame).pageRectMm.width, 90, pixel);
     EXPECT_NEAR(Frame(frame).pageRectMm.height, 60, pixel);
-    const double handle = 20 * GetWindowScale(Item(kPageItem)) / Scale();
+    const double handle = 20 * GetWindowScale(Item(kPage)) / Scale();
     Drag({110 + handle, 60}, {65, 200}, {VK_SHIFT});
     EXPECT_EQ(Frame(frame).angle, 90);
 }
 
 TEST_F(PageWindowTest, SnapsToGuidesThatComeOutOfTheRuler) {
-    Drag(Item(kAcrossRulerItem), {5, 5}, OnScreen(0, 100));
+    Drag(Item(kAcrossRuler), {5, 5}, OnScreen(0, 100));
     ASSERT_EQ(m_open->layout.guides.size(), 1u);
     EXPECT_TRUE(m_open->layout.guides[0].isHorizontal);
     m_open->layout.guides[0].position = 100;
@@ -227,14 +231,14 @@ TEST_F(PageWindowTest, APictureFallsIntoThePlaceOfATemplateAndOntoAnotherPage) {
     EXPECT_EQ(Frame(frame).linkedLayer, place);
     EXPECT_NEAR(Frame(frame).pageRectMm.x, 100, 1e-9);
 
-    test::Click(Item(kAddPageItem));
+    test::Click(Item(kAddPage));
     EXPECT_EQ(m_open->layout.pageCount, 2);
     m_open->GoToPage(1);
     RECT strip;
-    GetWindowRect(Item(kStripItem), &strip);
-    const int scale = GetWindowScale(Item(kStripItem));
+    GetWindowRect(Item(kPageStrip), &strip);
+    const int scale = GetWindowScale(Item(kPageStrip));
     const POINT secondTab{strip.left + (16 + 29 + 15) * scale, (strip.top + strip.bottom) / 2};
-    Drag(Item(kPageItem), At(130, 170), secondTab);
+    Drag(Item(kPage), At(130, 170), secondTab);
     EXPECT_EQ(Frame(frame).page, 2);
     EXPECT_EQ(Frame(place).page, 1);
     EXPECT_EQ(Frame(place).linkedLayer, 0u);
@@ -252,10 +256,10 @@ TEST_F(PageWindowTest, APictureFallsIntoThePlaceOfATemplateAndOntoAnotherPage) {
 
 TEST_F(PageWindowTest, TakesPicturesFromTheListAndFromTheFileManager) {
     m_selected = {m_picture, m_temp.File("missing.tif")};
-    test::Click(Item(kAddItem));
+    test::Click(Item(kAddTool));
     EXPECT_EQ(m_open->layout.frames.size(), 1u);
     RECT page;
-    GetWindowRect(Item(kPageItem), &page);
+    GetWindowRect(Item(kPage), &page);
     POINT point{page.left + 20, page.top + 20};
     ScreenToClient(m_window->Window(), &point);
     test::DropOn(m_window->Window(), point, {FilesTransfer({m_picture})});
@@ -297,7 +301,7 @@ TEST_F(PageWindowTest, ManyPicturesGetOneTextWithTheirOwnFields) {
     m_open->prefs.imageTextChoice = 3;
     constexpr int kManyTexts = 16;  // entries without lines
     test::AnswerMenu(kManyTexts);
-    test::Click(Item(kPageItem), At(150, 250), VK_RBUTTON);
+    test::Click(Item(kPage), At(150, 250), VK_RBUTTON);
     test::Pump();
     const HWND edit = Item(TextEditor::kItem);
     ASSERT_TRUE(edit);
@@ -308,7 +312,7 @@ TEST_F(PageWindowTest, ManyPicturesGetOneTextWithTheirOwnFields) {
 
     // Who only looks changes nothing.
     test::AnswerMenu(kManyTexts);
-    test::Click(Item(kPageItem), At(150, 250), VK_RBUTTON);
+    test::Click(Item(kPage), At(150, 250), VK_RBUTTON);
     test::Pump();
     ASSERT_TRUE(Item(TextEditor::kItem));
     m_window->EndTextEditing();
@@ -326,7 +330,7 @@ TEST_F(PageWindowTest, ATextForManyReachesThoseThatAreThere) {
     constexpr int kManyTexts = 16;  // entries without lines
     const auto begin = [&] {
         test::AnswerMenu(kManyTexts);
-        test::Click(Item(kPageItem), At(150, 250), VK_RBUTTON);
+        test::Click(Item(kPage), At(150, 250), VK_RBUTTON);
         test::Pump();
         return Item(TextEditor::kItem);
     };
@@ -343,19 +347,19 @@ TEST_F(PageWindowTest, ATextForManyReachesThoseThatAreThere) {
 TEST_F(PageWindowTest, WhatIsTypedOnAZoomedPageCanBeSeen) {
     Add({20, 30, 170, 240});
     test::AnswerMenu(6);  // 200 %
-    test::Click(Item(kZoomItem));
+    test::Click(Item(kZoom));
     DoubleClick({100, 100});
     const HWND edit = Item(TextEditor::kItem);
     ASSERT_TRUE(edit);
     const auto isInView = [&] {
         RECT page, text;
-        GetWindowRect(Item(kPageItem), &page);
+        GetWindowRect(Item(kPage), &page);
         GetWindowRect(edit, &text);
         return text.right - text.left > 20 && text.left >= page.left && text.top >= page.top &&
                text.right <= page.right && text.bottom <= page.bottom;
     };
     EXPECT_TRUE(isInView());
-    test::Wheel(Item(kPageItem), {5, 5}, 100);
+    test::Wheel(Item(kPage), {5, 5}, 100);
     EXPECT_FALSE(isInView());
     test::Type(edit, "Words");
     EXPECT_TRUE(isInView());
@@ -402,11 +406,11 @@ TEST_F(PageWindowTest, WorkWithoutAPauseIsStored) {
 }
 
 TEST_F(PageWindowTest, TheTextToolIsOnOnlyWhenItWasChosen) {
-    const auto isPressed = [&] { return IsItemChecked(m_window->Window(), kTextItem); };
-    test::Click(Item(kTextItem));  // the menu is closed without a choice
+    const auto isPressed = [&] { return IsItemChecked(m_window->Window(), kTextTool); };
+    test::Click(Item(kTextTool));  // the menu is closed without a choice
     EXPECT_FALSE(isPressed());
     test::AnswerMenu(3);
-    test::Click(Item(kTextItem));
+    test::Click(Item(kTextTool));
     EXPECT_TRUE(isPressed());
 }
 
@@ -430,10 +434,10 @@ TEST_F(PageWindowTest, AnExportedDocumentIsSavedWithItsPictures) {
     constexpr int kSave = 1, kLoad = 4;
     test::AnswerMenu(kLoad);
     test::AnswerFile({folder + "wall.xml"});
-    test::Click(Item(kDocumentsItem));
+    test::Click(Item(kDocumentsTool));
     Add({20, 130, 60, 40});
     test::AnswerMenu(kSave);
-    test::Click(Item(kDocumentsItem));
+    test::Click(Item(kDocumentsTool));
     std::filesystem::rename(folder, m_temp.File("moved"));
     std::filesystem::remove(m_picture);
     const auto moved = LoadLayoutDocument(m_temp.File("moved/wall.xml"));
@@ -444,7 +448,7 @@ TEST_F(PageWindowTest, AnExportedDocumentIsSavedWithItsPictures) {
 
 // The numbers of the templates page.
 TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
-    constexpr int kColumns = 1411, kRows = 1412, kGenerate = 1413, kBorder = 1415;
+    using namespace dialogs::layout_templates_page;
     WritableGeneralSettings().generalMeasureUnits = 1;  // centimetres
     LayoutTemplatesPage page(m_window->Window(), *m_open);
     ASSERT_TRUE(page.OpenAsPage());
@@ -496,14 +500,14 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     constexpr int kLoad = 4;
     test::AnswerMenu(kLoad);
     test::AnswerFile({wrong});
-    test::Click(Item(kDocumentsItem));
+    test::Click(Item(kDocumentsTool));
     EXPECT_EQ(m_open->layout, before);
     EXPECT_TRUE(m_open->prefs.documentPath.empty());
 
     m_open->layout.frames.clear();
     test::AnswerMenu(kLoad);
     test::AnswerFile({right});
-    test::Click(Item(kDocumentsItem));
+    test::Click(Item(kDocumentsTool));
     EXPECT_EQ(m_open->layout.frames.size(), 1u);
     EXPECT_EQ(m_open->prefs.documentPath, right);
     SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
@@ -533,16 +537,15 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
     for (int run = 0; run < 2; ++run) {
         test::WhenModal([&](HWND) {
             ASSERT_TRUE(IsLayoutWindowOpen());
-            const HWND window = windowOf(1616), panel = windowOf(1615);
+            const HWND window = windowOf(kDialog), panel = windowOf(dialogs::layout_panel::kDialog);
             if (run == 0) {
                 RECT page;
-                GetWindowRect(GetDlgItem(window, kPageItem), &page);
+                GetWindowRect(GetDlgItem(window, kPage), &page);
                 POINT point{page.left + 50, page.bottom - 50};  // below the panel
                 ScreenToClient(window, &point);
                 test::DropOn(window, point, {FilesTransfer({m_picture})});
-                constexpr int kWidth = 1427;
                 for (const HWND control : ChildWindows(panel)) {
-                    if (GetDlgCtrlID(control) != kWidth) continue;
+                    if (GetDlgCtrlID(control) != dialogs::layout_general_page::kWidth) continue;
                     SetFocus(control);
                     test::Pump();
                     SendMessage(control, EM_SETSEL, 0, intptr_t{-1});

@@ -1,0 +1,97 @@
+#include "windows/layout/layout_documents.h"
+
+#include <optional>
+#include <utility>
+
+#include "engine/base/alerts.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
+#include "engine/image/progress.h"
+#include "engine/layout/layout_document.h"
+#include "platform/resources.h"
+#include "windows/batch/file_dialogs.h"
+#include "windows/layout/action_menu.h"
+#include "windows/layout/layout_texts.h"
+
+namespace qm {
+
+
+void LayoutDocuments::RunMenu(POINT screenPoint) {
+    ActionMenu menu;
+    menu.Add(kSaveText, true, [this] { Save(m_open.prefs.documentPath); });
+    menu.Add(kSaveAsText, true, [this] { Save(""); });
+    menu.Add(kExportText, true, [this] { Export(); });
+    menu.AddLine();
+    menu.Add(kLoadText, true, [this] { Load(); });
+    menu.Run(m_window, screenPoint);
+}
+
+void LayoutDocuments::Save(std::string path) {
+    // An exported document stays one, with its pictures beside it.
+    if (!path.empty() && IsExportedLayout(path)) {
+        if (ExportTo(path)) m_open.SetSavedDocument(path);
+        return;
+    }
+    if (path.empty()) path = ChooseFile(kSaveTitleText, true);
+    if (path.empty()) return;
+    if (SaveLayoutDocument(m_open.layout, path) != PrefResult::Done) {
+        ShowError(kNotSavedText);
+        return;
+    }
+    m_open.SetSavedDocument(path);
+}
+
+void LayoutDocuments::Export() {
+    const std::string path = ChooseFile(kSaveTitleText, true);
+    if (!path.empty()) ExportTo(path);
+}
+
+bool LayoutDocuments::ExportTo(const std::string& path) {
+    LayoutExport result;
+    {
+        const ProgressScope scope(kCopyingFilesText, 0, true,
+                                  static_cast<uintptr_t>(m_window.Param()));
+        result = ExportLayout(m_open.layout, path, [](int64_t done, int64_t total) {
+            return !StepProgress(done, total);
+        });
+    }
+    if (result.wasCancelled) return false;
+    if (result.document != PrefResult::Done) {
+        ShowError(kNotSavedText);
+    } else if (!result.missing.empty()) {
+        std::string text = LoadString(kNotExportedText);
+        for (const std::string& picture : result.missing) text += "\n" + picture;
+        ShowWarning(text);
+    }
+    return result.document == PrefResult::Done;
+}
+
+void LayoutDocuments::Load() {
+    const std::string path = ChooseFile(kLoadTitleText, false);
+    if (path.empty()) return;
+    std::optional<PageLayout> loaded = LoadLayoutDocument(path);
+    if (!loaded) {
+        ShowError(kNoLayoutText);
+        return;
+    }
+    m_open.Edit([&] {
+        m_open.layout = std::move(*loaded);
+        m_open.prefs.documentPath = path;
+    });
+    m_open.FollowFiles();
+    m_open.BringFramesBack();  // it may have been made for larger paper
+}
+
+std::string LayoutDocuments::ChooseFile(int title, bool saves) {
+    const std::string& last = m_open.prefs.documentPath;
+    FileDialog dialog{
+        .owner = m_window,
+        .title = LoadString(title),
+        .folder = last.empty() ? GetMakerDataFolder().value_or("") : SplitPath(last).folder,
+        .name = saves ? "Options.xml" : "",
+        .filters = {{LoadString(kXmlFilesText), "*.xml"}},
+        .extension = "xml"};
+    return saves ? ChooseFileToSave(dialog) : ChooseFileToOpen(dialog);
+}
+
+}  // namespace qm

@@ -1,0 +1,28 @@
+// The menu of layout documents: what is laid out is saved to a file, exported together with its
+// pictures, or loaded from there.
+#pragma once
+
+#include <string>
+
+#include "windows/layout/open_layout.h"
+
+namespace qm {
+
+class LayoutDocuments {
+ public:
+    LayoutDocuments(HWND window, OpenLayout& open) : m_window(window), m_open(open) {}
+
+    void RunMenu(POINT screenPoint);
+
+ private:
+    void Save(std::string path);  // empty: asks
+    void Export();
+    bool ExportTo(const std::string& path);  // false when there is no new document
+    void Load();
+    std::string ChooseFile(int title, bool saves);
+
+    HWND m_window;
+    OpenLayout& m_open;
+};
+
+}  // namespace qm
