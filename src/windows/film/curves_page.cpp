@@ -31,11 +31,16 @@ namespace {
 
 constexpr int kLargestZoom = 8;
 constexpr int kReach = 4;  // units within which a point or a curve is taken hold of
-constexpr COLORREF kGrid = RGB(221, 221, 221);
+// Buttons, by channels.
+constexpr int kChannelButtons[] = {kMasterCurve, kRedCurve, kGreenCurve, kBlueCurve};
 
-// Texts
-constexpr int kNotStored = 61530, kNameQuestion = 2250, kReplaceQuestion = 501, kProtected = 2252,
-              kUntitled = 61531;
+enum Text {
+    kNotStored = 61530,
+    kNameQuestion = 2250,
+    kReplaceQuestion = 501,
+    kProtected = 2252,
+    kUntitled = 61531,
+};
 
 }  // namespace
 
@@ -95,8 +100,8 @@ void CurvesPage::ShowButtons() {
     const bool isModified = m_profile != m_stored;
     SetItemCheck(m_window, kEdit, m_isEditing);
     for (int channel = 0; channel <= 3; ++channel) {
-        SetItemCheck(m_window, kAllColors + channel, channel == m_channel);
-        EnableItem(m_window, kAllColors + channel, m_isEditing);
+        SetItemCheck(m_window, kChannelButtons[channel], channel == m_channel);
+        EnableItem(m_window, kChannelButtons[channel], m_isEditing);
     }
     EnableItem(m_window, kSmooth, m_isEditing);
     EnableItem(m_window, kDiscard, m_isEditing && isModified);
@@ -204,8 +209,23 @@ CurvesPage::View CurvesPage::GetView() const {
     return view;
 }
 
+// The one for the exposure of the frame.
+const FilmCurve& CurvesPage::EditedCurve() const {
+    return m_profile.curves[NearestFilmCurve(m_profile, CurrentFrame().filmProfilePosition)];
+}
 FilmCurve& CurvesPage::EditedCurve() {
     return m_profile.curves[NearestFilmCurve(m_profile, CurrentFrame().filmProfilePosition)];
+}
+
+// Heights from 0 to 65535 over the whole width; empty for a film without such a curve.
+std::vector<uint16_t> CurvesPage::ComputeHeights(int channel) const {
+    std::vector<uint16_t> heights(1024);
+    const double last = double(heights.size() - 1);
+    if (!ComputeFilmCurve(heights, {0, last, 0, 65535}, channel, m_profile,
+                          CurrentFrame().filmProfilePosition, kShownFilmGamma)) {
+        heights.clear();
+    }
+    return heights;
 }
 
 void CurvesPage::DrawCurves() const {
@@ -217,66 +237,70 @@ void CurvesPage::DrawCurves() const {
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, drawn);
     FillRect(dc, client, GetStockBrush(WHITE_BRUSH));
-    {
-        const SelectedPen pen(dc, PS_SOLID, view.unit, kGrid);
-        constexpr int kSteps = 10;
-        for (int i = 0; i <= kSteps; ++i) {
-            const double part = double(i) / kSteps;
-            Polyline(dc, std::array{view.ToPoint({part, 0}), view.ToPoint({part, 1})});
-            Polyline(dc, std::array{view.ToPoint({0, part}), view.ToPoint({1, part})});
-        }
-    }
-    const float exposure = CurrentFrame().filmProfilePosition;
+    DrawGrid(dc, view);
     // The chosen channel lies on top.
-    for (int i = 1; i <= 4; ++i) {
-        const int channel = (m_channel + i) % 4;
-        const COLORREF color = channel == 0 ? 0 : GetChannelColor(channel, true);
-        std::vector<uint16_t> table(1024);
-        const double last = double(table.size() - 1);
-        if (!ComputeFilmCurve(table, {0, last, 0, 65535}, channel, m_profile, exposure,
-                              kShownFilmGamma)) {
-            continue;
-        }
-        std::vector<POINT> line;
-        for (size_t k = 0; k < table.size(); ++k)
-            line.push_back(view.ToPoint({double(k) / last, table[k] / 65535.0}));
-        const SelectedPen pen(dc, PS_SOLID, view.unit, color);
-        Polyline(dc, line);
-        if (channel != m_channel || !m_isEditing) continue;
-        const FilmCurve& curve = m_profile.curves[NearestFilmCurve(m_profile, exposure)];
-        if (!HasFilmRange(curve)) continue;
-        const HBRUSH brush = CreateSolidBrush(color);
-        for (size_t point = 1; point + 1 < curve.size(); ++point) {
-            const POINT middle = view.ToPoint(ShownFilmPlace(curve, point, channel));
-            const int reach = 2 * view.unit;
-            FillRect(
-                dc,
-                {middle.x - reach, middle.y - reach, middle.x + reach + 1, middle.y + reach + 1},
-                brush);
-        }
-        DeleteObject(brush);
-    }
-    // Where the picked colour lies on the curves.
-    if (const auto inputs = MeasureReference()) {
-        const FilmColor outputs = ConvertMeasuredColor(m_profile, exposure, *inputs);
-        for (size_t c = 0; c < 3; ++c) {
-            const SelectedPen pen(dc, PS_SOLID, view.unit,
-                                  GetChannelColor(static_cast<int>(c) + 1, true));
-            const double height = std::pow(outputs[c], 1 / kShownFilmGamma);
-            Polyline(dc, std::array{view.ToPoint({(*inputs)[c], 0}),
-                                    view.ToPoint({(*inputs)[c], height})});
-        }
-    }
+    for (int i = 1; i <= 4; ++i) DrawCurve(dc, view, (m_channel + i) % 4);
+    DrawReference(dc, view);
     FrameRect(dc, client, GetStockBrush(BLACK_BRUSH));
     BlitBitmapToItem(m_window, kCurves, drawn);
     DeleteDC(dc);
     DeleteObject(drawn);
 }
 
+void CurvesPage::DrawGrid(HDC dc, const View& view) {
+    constexpr COLORREF kGrid = RGB(221, 221, 221);
+    constexpr int kSteps = 10;
+    const SelectedPen pen(dc, PS_SOLID, view.unit, kGrid);
+    for (int i = 0; i <= kSteps; ++i) {
+        const double part = double(i) / kSteps;
+        Polyline(dc, std::array{view.ToPoint({part, 0}), view.ToPoint({part, 1})});
+        Polyline(dc, std::array{view.ToPoint({0, part}), view.ToPoint({1, part})});
+    }
+}
+
+// With its points, when they can be dragged.
+void CurvesPage::DrawCurve(HDC dc, const View& view, int channel) const {
+    const std::vector<uint16_t> heights = ComputeHeights(channel);
+    if (heights.empty()) return;
+    const COLORREF color = channel == 0 ? 0 : GetChannelColor(channel, true);
+    const double last = double(heights.size() - 1);
+    std::vector<POINT> line;
+    for (size_t i = 0; i < heights.size(); ++i)
+        line.push_back(view.ToPoint({double(i) / last, heights[i] / 65535.0}));
+    const SelectedPen pen(dc, PS_SOLID, view.unit, color);
+    Polyline(dc, line);
+    if (channel != m_channel || !m_isEditing) return;
+    const FilmCurve& curve = EditedCurve();
+    if (!HasFilmRange(curve)) return;
+    const HBRUSH brush = CreateSolidBrush(color);
+    for (size_t point = 1; point + 1 < curve.size(); ++point) {
+        const POINT middle = view.ToPoint(ShownFilmPlace(curve, point, channel));
+        const int reach = 2 * view.unit;
+        FillRect(dc,
+                 {middle.x - reach, middle.y - reach, middle.x + reach + 1, middle.y + reach + 1},
+                 brush);
+    }
+    DeleteObject(brush);
+}
+
+// Where the picked colour lies on the curves.
+void CurvesPage::DrawReference(HDC dc, const View& view) const {
+    const auto inputs = MeasureReference();
+    if (!inputs) return;
+    const FilmColor outputs =
+        ConvertMeasuredColor(m_profile, CurrentFrame().filmProfilePosition, *inputs);
+    for (size_t c = 0; c < 3; ++c) {
+        const SelectedPen pen(dc, PS_SOLID, view.unit,
+                              GetChannelColor(static_cast<int>(c) + 1, true));
+        const double height = std::pow(outputs[c], 1 / kShownFilmGamma);
+        Polyline(dc,
+                 std::array{view.ToPoint({(*inputs)[c], 0}), view.ToPoint({(*inputs)[c], height})});
+    }
+}
+
 int CurvesPage::FindPoint(POINT place) const {
     const View view = GetView();
-    const FilmCurve& curve =
-        m_profile.curves[NearestFilmCurve(m_profile, CurrentFrame().filmProfilePosition)];
+    const FilmCurve& curve = EditedCurve();
     if (!HasFilmRange(curve)) return 0;
     const int reach = kReach * view.unit;
     for (size_t point = 1; point + 1 < curve.size(); ++point) {
@@ -304,12 +328,10 @@ bool CurvesPage::IsOnCurve(POINT place) const {
     const View view = GetView();
     const FilmPlace wanted = view.ToPlace(place);
     if (!(wanted.x > 0) || !(wanted.x < 1)) return false;
-    std::vector<uint16_t> table(1024);
-    const double last = double(table.size() - 1);
-    if (!ComputeFilmCurve(table, {0, last, 0, 65535}, m_channel, m_profile,
-                          CurrentFrame().filmProfilePosition, kShownFilmGamma))
-        return false;
-    const double height = table[std::lround(wanted.x * last)] / 65535.0;
+    const std::vector<uint16_t> heights = ComputeHeights(m_channel);
+    if (heights.empty()) return false;
+    const double last = double(heights.size() - 1);
+    const double height = heights[std::lround(wanted.x * last)] / 65535.0;
     return std::abs(place.y - view.ToPoint({wanted.x, height}).y) <= kReach * view.unit;
 }
 
@@ -337,6 +359,25 @@ bool CurvesPage::AddPointAt(POINT place) {
     return true;
 }
 
+void CurvesPage::DeletePoint(int point) {
+    FilmProfile changed = DeleteCurvePoint(m_profile, point);
+    if (changed == m_profile) return;
+    m_undo = m_profile;
+    m_profile = std::move(changed);
+    ProfileChanged(false);
+}
+
+void CurvesPage::DragView(POINT pressed) {
+    const View view = GetView();
+    const double last = 1 - 1.0 / m_zoom;
+    FollowDrag(GetDlgItem(m_window, kCurves), pressed, [&](POINT place) {
+        const FilmPlace from = view.ToPlace(pressed), to = view.ToPlace(place);
+        m_corner.x = std::clamp(view.corner.x + from.x - to.x, 0.0, last);
+        m_corner.y = std::clamp(view.corner.y + from.y - to.y, 0.0, last);
+        DrawCurves();
+    });
+}
+
 void CurvesPage::ZoomCurveArea(POINT place, bool isOut) {
     const FilmPlace middle = GetView().ToPlace(place);
     const int zoom = isOut ? m_zoom / 2 : m_zoom * 2;
@@ -351,18 +392,11 @@ void CurvesPage::ZoomCurveArea(POINT place, bool isOut) {
 }
 
 void CurvesPage::PressCurves() {
-    const HWND item = GetDlgItem(m_window, kCurves);
-    const POINT pressed = CursorInWindow(item);
+    const POINT pressed = CursorInWindow(GetDlgItem(m_window, kCurves));
     const bool hasAlt = IsKeyDown(VK_MENU), hasShift = IsKeyDown(VK_SHIFT);
     if (m_isEditing) {
         const int point = FindPoint(pressed);
-        if (point && hasAlt && hasShift) {
-            FilmProfile changed = DeleteCurvePoint(m_profile, point);
-            if (changed == m_profile) return;
-            m_undo = m_profile;
-            m_profile = std::move(changed);
-            return ProfileChanged(false);
-        }
+        if (point && hasAlt && hasShift) return DeletePoint(point);
         if (point) {
             m_undo = m_profile;
             DragPoint(point, pressed);
@@ -370,17 +404,7 @@ void CurvesPage::PressCurves() {
         }
         if (hasAlt && !hasShift && AddPointAt(pressed)) return ProfileChanged(false);
     }
-    if (hasShift && m_zoom > 1) {
-        const View view = GetView();
-        const double last = 1 - 1.0 / m_zoom;
-        FollowDrag(item, pressed, [&](POINT place) {
-            const FilmPlace from = view.ToPlace(pressed), to = view.ToPlace(place);
-            m_corner.x = std::clamp(view.corner.x + from.x - to.x, 0.0, last);
-            m_corner.y = std::clamp(view.corner.y + from.y - to.y, 0.0, last);
-            DrawCurves();
-        });
-        return;
-    }
+    if (hasShift && m_zoom > 1) return DragView(pressed);
     ZoomCurveArea(pressed, hasAlt);
 }
 
@@ -469,11 +493,13 @@ bool CurvesPage::OnCommand(int control, int) {
             control == kFiner ? m_color.Color().ZoomIn() : m_color.Color().ZoomOut();
             m_color.Draw();
             return true;
-        default:
-            if (control < kAllColors || control > kAllColors + 3) return false;
-            m_channel = control - kAllColors;
+        default: {
+            const auto* const button = std::ranges::find(kChannelButtons, control);
+            if (button == std::end(kChannelButtons)) return false;
+            m_channel = static_cast<int>(button - kChannelButtons);
             Refresh();
             return true;
+        }
     }
 }
 

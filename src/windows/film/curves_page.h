@@ -6,6 +6,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "dialogs/curves_page.h"
 #include "engine/film/curve_editing.h"
@@ -48,14 +49,21 @@ class CurvesPage : public DialogPanelBase {
 
     struct View;
     View GetView() const;
+    const FilmCurve& EditedCurve() const;
     FilmCurve& EditedCurve();
+    std::vector<uint16_t> ComputeHeights(int channel) const;
     void DrawCurves() const;
+    static void DrawGrid(HDC dc, const View& view);
+    void DrawCurve(HDC dc, const View& view, int channel) const;
+    void DrawReference(HDC dc, const View& view) const;
     int FindPoint(POINT place) const;
     void PressCurves();
     bool ShowCurvesCursor() const;
     bool IsOnCurve(POINT place) const;
     void DragPoint(int point, POINT pressed);
     bool AddPointAt(POINT place);
+    void DeletePoint(int point);
+    void DragView(POINT pressed);
     void ZoomCurveArea(POINT place, bool isOut);
 
     bool HandlePreviewMouse(const MouseInput& mouse, bool isOver);

@@ -155,12 +155,12 @@ void ExpansionPage::Refresh() {
     const bool showsLevels = ShowsRgbChannels();
     SetItemString(m_window, kLeftLabel, showsLevels ? kShadowText : kHighlightText);
     SetItemString(m_window, kRightLabel, showsLevels ? kHighlightText : kShadowText);
-    SetChannelButtons(m_window, {.scheme = kDirection});
+    SetChannelButtons(m_window, {.scheme = kColorModel});
     SetItemCheck(m_window, kIsAutomatic, !CurrentFrame().filmMaskByHand);
     ShowItemUnlessOffscreen(m_window, kIsAutomatic, isDeep);
     ShowItemUnlessOffscreen(m_window, kApply, !isDeep);
     EnableItem(m_window, kApply, m_pairs != m_appliedPairs);
-    EnableItem(m_window, kAuto, HasPreview());
+    EnableItem(m_window, kMeasureNow, HasPreview());
     m_sets.ShowCurrent();
     if (!IsWindowVisible(m_window)) return;
     MeasureHistogram();
@@ -293,7 +293,7 @@ bool ExpansionPage::OnCommand(int control, int notification) {
         case kSets:
             if (notification == CBN_SELCHANGE) m_sets.HandleChoice();
             return true;
-        case kAuto:
+        case kMeasureNow:
             AutoExpansion();
             return true;
         case kReset: {
@@ -314,7 +314,7 @@ bool ExpansionPage::OnCommand(int control, int notification) {
         case kApply:
             ApplyExpansionValues();
             return true;
-        case kDirection:
+        case kColorModel:
             WritableGeneralSettings().generalColourModelRGB = !ShowsRgbChannels();
             TheSessionView().SettingsChanged();
             Refresh();

@@ -73,7 +73,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         m_expansion = std::make_unique<ExpansionPage>(m_window, m_links);
         m_curves = std::make_unique<CurvesPage>(m_window, m_links);
         if (!m_expansion->OpenAsPage() || !m_curves->OpenAsPage()) return false;
-        for (const int text : {int{kExpansionTab}, int{kCurvesTab}})
+        for (const int text : {kExpansionTab, kCurvesTab})
             AddTab(m_window, kTabs, LoadString(text));
         AttachFields();
         PlacePages();
@@ -239,9 +239,14 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
 
     void FillLists() {
         m_films = ListFilms(GetFilmProfileStoreForFamily(gScannerFamily));
-        const int32_t id = std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
-        const FilmName film = CurrentFilm();
+        FillScanners();
+        FillMakersAndLines();
+        FillFilms();
+        for (const int combo : {kScanner, kMaker, kLine, kFilm})
+            FitComboDroppedWidth(m_window, combo);
+    }
 
+    void FillScanners() {
         ComboReset(m_window, kScanner);
         std::vector<const FilmFamily*> families;
         for (const FilmFamily& family : FilmFamilies()) families.push_back(&family);
@@ -249,15 +254,15 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             return !IsOtherSource(*a) && (IsOtherSource(*b) || a->title < b->title);
         });
         for (const FilmFamily* family : families) {
-            if (IsOtherSource(*family)) {
-                ComboAddString(m_window, kScanner, "-");
-                ComboSetItemData(m_window, kScanner, ComboGetCount(m_window, kScanner),
-                                 kComboSeparator);
-            }
+            if (IsOtherSource(*family)) ComboAddItem(m_window, kScanner, "-", kComboSeparator);
             ComboAddString(m_window, kScanner, family->title);
         }
         ComboSelectByText(m_window, kScanner, FindFilmFamily(gScannerFamily).title);
+    }
 
+    // Films without a known maker or line are "Other".
+    void FillMakersAndLines() {
+        const FilmName film = CurrentFilm();
         const auto fill = [&](int combo, const std::vector<std::string>& names,
                               const std::string& chosen, bool hasOthers) {
             ComboReset(m_window, combo);
@@ -266,36 +271,37 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             ComboSelectByText(m_window, combo, chosen.empty() ? LoadString(kOther) : chosen);
         };
         fill(kMaker, ListFilmMakers(m_films), film.maker, true);
-        for (const int text : {int{kDelete}, int{kImport}})
+        for (const int text : {kDelete, kImport})
             ComboAddString(m_window, kMaker, "<" + LoadString(text) + ">");
         const std::vector<std::string> lines = ListFilmLines(m_films, film.maker);
         const bool hasOtherLines = std::ranges::any_of(m_films, [&](const FilmName& other) {
             return other.maker == film.maker && other.line.empty();
         });
         fill(kLine, lines, film.line, hasOtherLines || lines.empty());
+    }
 
+    // Of the chosen maker and line. A line separates the person's own ones.
+    void FillFilms() {
+        const FilmName film = CurrentFilm();
         ComboReset(m_window, kFilm);
         bool hasOwn = false;
         for (const FilmName& other : m_films) {
             if (!other.IsLike(film)) continue;
             const bool isFirstOwn = !hasOwn && other.id >= kFirstOwnFilm;
-            if (isFirstOwn && ComboGetCount(m_window, kFilm) > 0) {
-                ComboAddString(m_window, kFilm, "");
-                ComboSetItemData(m_window, kFilm, ComboGetCount(m_window, kFilm), kComboSeparator);
-            }
+            if (isFirstOwn && ComboGetCount(m_window, kFilm) > 0)
+                ComboAddItem(m_window, kFilm, "", kComboSeparator);
             hasOwn |= isFirstOwn;
-            ComboAddString(m_window, kFilm, other.title);
-            ComboSetItemData(m_window, kFilm, ComboGetCount(m_window, kFilm),
-                             static_cast<uint32_t>(other.id));
+            ComboAddItem(m_window, kFilm, other.title, static_cast<uint32_t>(other.id));
         }
-        ComboSelectByItemData(m_window, kFilm, static_cast<uint32_t>(id));
-        for (const int combo : {kScanner, kMaker, kLine, kFilm})
-            FitComboDroppedWidth(m_window, combo);
+        ComboSelectByItemData(m_window, kFilm, static_cast<uint32_t>(CurrentFilmId()));
+    }
+
+    static int32_t CurrentFilmId() {
+        return std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
     }
 
     FilmName CurrentFilm() const {
-        const int32_t id = std::max<int32_t>(CurrentFrame().filmProfileId, kStandardFilm);
-        const auto found = std::ranges::find(m_films, id, &FilmName::id);
+        const auto found = std::ranges::find(m_films, CurrentFilmId(), &FilmName::id);
         return found == m_films.end() ? FilmName() : *found;
     }
 
@@ -321,8 +327,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     }
 
     void ChooseScanner() {
-        const std::string title =
-            ComboGetItemText(m_window, kScanner, ComboGetSelection(m_window, kScanner));
+        const std::string title = ComboGetSelectedText(m_window, kScanner);
         const auto family = std::ranges::find(FilmFamilies(), title, &FilmFamily::title);
         if (family == FilmFamilies().end() || family->code == gScannerFamily) return FillLists();
         SaveFilmIdForFamily(CurrentFrame().filmProfileId, gScannerFamily);
@@ -344,8 +349,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     }
 
     void ChooseLine() {
-        const std::string line =
-            ComboGetItemText(m_window, kLine, ComboGetSelection(m_window, kLine));
+        const std::string line = ComboGetSelectedText(m_window, kLine);
         const int maker = ComboGetSelection(m_window, kMaker);
         const bool isOther = maker == ComboGetCount(m_window, kMaker) - 2;
         if ((line == LoadString(kOther) ? "" : line) == CurrentFilm().line) return;
@@ -426,8 +430,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             case kLine:
                 return ChooseLine();
             default: {
-                const auto film =
-                    ComboGetItemData(m_window, kFilm, ComboGetSelection(m_window, kFilm));
+                const auto film = ComboGetSelectedData(m_window, kFilm);
                 if (film & kComboGreyedBit) return FillLists();  // the line between the films
                 SaveFrameSnapshot();
                 return ChooseFilm(static_cast<int32_t>(film));

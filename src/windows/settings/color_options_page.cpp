@@ -130,9 +130,7 @@ class ColorOptionsPage : public OptionsPage {
 
     void FillModes() {
         const auto add = [this](int combo, int text, bool isAvailable = true) {
-            ComboAddString(m_window, combo, LoadString(text));
-            ComboSetItemData(m_window, combo, ComboGetCount(m_window, combo),
-                             isAvailable ? 0 : kComboGreyedBit);
+            ComboAddItem(m_window, combo, LoadString(text), isAvailable ? 0 : kComboGreyedBit);
         };
         const PreferenceContext host = HostPreferenceContext();
         for (int text : {kNone, kProfilesText, kEmbeddedProfileText}) add(kInputMode, text);
@@ -277,8 +275,8 @@ class ColorOptionsPage : public OptionsPage {
                 missing.insert(profile);
             }
             if (isComplete) return;
-            choices += GetItemText(m_window, label) + "\t" +
-                       ComboGetItemText(m_window, combo, ComboGetSelection(m_window, combo)) + "\n";
+            choices +=
+                GetItemText(m_window, label) + "\t" + ComboGetSelectedText(m_window, combo) + "\n";
         };
         if (settings.cmsInputToInternal == kProfileInput) {
             need(kInputModeLabel, kInputMode, {inputLabel, kWorkingLabel});

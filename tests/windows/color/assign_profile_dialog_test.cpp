@@ -77,8 +77,7 @@ TEST_F(AssignProfileDialogTest, OffersSrgbAndEachProfileOnce) {
     ProfileQuestion question{"a.tif", {}, {}, {}, ImageProfileKind::kNone, {}};
     test::WhenModal([&](HWND dialog) {
         EXPECT_TRUE(IsItemChecked(dialog, kNone));
-        EXPECT_EQ(ComboGetItemText(dialog, kProfiles, ComboGetSelection(dialog, kProfiles)),
-                  ColorProfile(srgb).GetDescription());
+        EXPECT_EQ(ComboGetSelectedText(dialog, kProfiles), ColorProfile(srgb).GetDescription());
         std::set<std::string> names;
         const int count = ComboGetCount(dialog, kProfiles);
         for (int i = 1; i <= count; ++i) names.insert(ComboGetItemText(dialog, kProfiles, i));

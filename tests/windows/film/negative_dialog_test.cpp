@@ -5,6 +5,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dialogs/curves_page.h"
+#include "dialogs/delete_resources.h"
+#include "dialogs/expansion_page.h"
+#include "dialogs/negative.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_stores.h"
@@ -13,6 +17,7 @@
 #include "engine/settings/original_kind.h"
 #include "platform/controls.h"
 #include "support/alert_list.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -20,12 +25,10 @@
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
+using namespace dialogs::negative;
+using namespace dialogs::curves_page;
+using namespace dialogs::expansion_page;
 namespace {
-
-constexpr int kExposure = 1268, kMore = 1270, kFilm = 1271, kTabs = 1315;
-constexpr int kCurves = 1332, kEdit = 1333, kSmooth = 1334, kSave = 1336, kSaveAs = 1337,
-              kField = 1339;
-constexpr int kAutomatic = 1328, kAuto = 1326, kApply = 1329;
 
 // By the person, so that the preview measures none.
 constexpr std::array<uint8_t, 8> kChosenPairs{1, 250, 1, 250, 1, 250, 1, 250};
@@ -63,7 +66,7 @@ class NegativeDialogTest : public testing::Test {
         RECT place;
         GetWindowRect(m_dialog, &place);
         MoveWindow(m_dialog, 300, 0, place.right - place.left, place.bottom - place.top);
-        test::Click(GetDlgItem(m_dialog, kMore));
+        test::ClickItem(m_dialog, kMore);
     }
     ~NegativeDialogTest() override {
         DestroyNegativeDialog();
@@ -76,12 +79,15 @@ class NegativeDialogTest : public testing::Test {
             if (GetDlgItem(child, item)) return child;
         return {};
     }
-    void ClickOn(int item) const { test::Click(GetDlgItem(Page(item), item)); }
-    void ShowCurves() const {
-        SendDlgItemMessage(m_dialog, kTabs, TCM_SETCURSEL, 1);
-        NMHDR header{GetDlgItem(m_dialog, kTabs), kTabs, TCN_SELCHANGE};
-        SendMessage(m_dialog, WM_NOTIFY, kTabs, reinterpret_cast<intptr_t>(&header));
+    void ClickOn(int item) const { test::ClickItem(Page(item), item); }
+    void ChooseFilm(int id) const {
+        for (int position = ComboGetCount(m_dialog, kFilm); position > 0; --position) {
+            if (ComboGetItemData(m_dialog, kFilm, position) == static_cast<uint32_t>(id))
+                return test::ChooseEntry(m_dialog, kFilm, position);
+        }
+        FAIL() << "no film " << id;
     }
+    void ShowCurves() const { test::ClickTab(m_dialog, kTabs, 1); }
 
     // Presses the left button on an item of a page and moves by so much.
     void Drag(int item, POINT from, SIZE way) const {
@@ -107,13 +113,11 @@ TEST_F(NegativeDialogTest, FilmAndExposureShowOnThePreview) {
     Open(16);
     constexpr POINT kMiddle{128, 60};
     const COLORREF before = m_preview->ColorAt(kMiddle);
-    FocusItemAndSelect(m_dialog, kExposure);
-    test::Type(GetDlgItem(m_dialog, kExposure), "1.5");
+    test::TypeInto(m_dialog, kExposure, "1.5");
     EXPECT_NEAR(CurrentFrame().filmProfilePosition, 0.75, 1e-6);
     EXPECT_GT(GetGValue(m_preview->ColorAt(kMiddle)), GetGValue(before) + 3);
 
-    ASSERT_TRUE(ComboSelectByItemData(m_dialog, kFilm, 2));
-    SendMessage(m_dialog, WM_COMMAND, MAKELONG(kFilm, CBN_SELCHANGE));
+    ChooseFilm(2);
     EXPECT_EQ(CurrentFrame().filmProfileId, 2);
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(m_dialog, kExposure))) << "it has one curve only";
 
@@ -142,7 +146,7 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
     const auto stored = LoadFilmProfile(2502, "CvFz");
     ASSERT_TRUE(stored);
     EXPECT_NE(*stored, *StandardFilmProfile());
-    EXPECT_EQ(ComboGetItemData(m_dialog, kFilm, ComboGetSelection(m_dialog, kFilm)), 2502U);
+    EXPECT_EQ(ComboGetSelectedData(m_dialog, kFilm), 2502U);
 
     // Closing the dialog in the middle of an edit gives everything free.
     ClickOn(kEdit);
@@ -167,7 +171,7 @@ TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     DestroyNegativeDialog();
     ShowOrHideNegativeDialog();
     m_dialog = CollectOwnWindows().back();
-    test::Click(GetDlgItem(m_dialog, kMore));
+    test::ClickItem(m_dialog, kMore);
     ShowCurves();
     ClickOn(kEdit);
     ClickOn(kSmooth);
@@ -178,15 +182,13 @@ TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     EXPECT_EQ(GetResourceName(films, kFilmProfileType, edited), "Ann's film+");
     EXPECT_EQ(*LoadFilmProfile(*film, "CvFz"), *StandardFilmProfile());
 
-    constexpr int kMaker = 1274;
     const test::AlertList alerts;
     test::WhenModal([](HWND list) {
-        test::Key(GetDlgItem(list, 1471), 'A', MK_CONTROL);
-        test::Click(GetDlgItem(list, 1469));
+        test::Key(GetDlgItem(list, dialogs::delete_resources::kList), 'A', MK_CONTROL);
+        test::ClickItem(list, dialogs::delete_resources::kDelete);
         test::Key(list, 'W', MK_CONTROL);
     });
-    ComboSelect(m_dialog, kMaker, ComboGetCount(m_dialog, kMaker) - 1);
-    SendMessage(m_dialog, WM_COMMAND, MAKELONG(kMaker, CBN_SELCHANGE));
+    test::ChooseEntry(m_dialog, kMaker, ComboGetCount(m_dialog, kMaker) - 1);  // "<Delete...>"
     EXPECT_EQ(alerts.texts.size(), 2U);
     EXPECT_TRUE(LoadFilmProfile(*film, "CvFz") && LoadFilmProfile(edited, "CvFz"));
 }
@@ -224,7 +226,7 @@ TEST_F(NegativeDialogTest, DraggedPointsAndChosenColoursShowOnThePreview) {
 }
 
 TEST_F(NegativeDialogTest, TheShadowsCanBeLiftedWithoutTheHighlights) {
-    constexpr int kShadowBar = 1320;
+    constexpr int kShadowBar = kFirstBar;
     test::TestPicture negative = MakeNegative(16);
     for (int32_t i = 0; i < 9; ++i) {  // a speck of dust
         for (int c = 0; c < 3; ++c) negative.At(100 + i % 3, 60 + i / 3, c) = 0;
@@ -245,8 +247,7 @@ TEST_F(NegativeDialogTest, AnotherFilmIsOneStepOfUndo) {
     std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
     RefreshPreviewFromStore();
     const FrameSettings before = CurrentFrame();
-    ASSERT_TRUE(ComboSelectByItemData(m_dialog, kFilm, 2));
-    SendMessage(m_dialog, WM_COMMAND, MAKELONG(kFilm, CBN_SELCHANGE));
+    ChooseFilm(2);
     test::Pump();
     EXPECT_EQ(CurrentFrame().filmProfileId, 2);
     EXPECT_NE(CurrentFrame().toneBlocks, before.toneBlocks) << "adjusted behind the new film";
@@ -258,9 +259,9 @@ TEST_F(NegativeDialogTest, AnotherFilmIsOneStepOfUndo) {
 TEST_F(NegativeDialogTest, PicturesOf8BitsTakeTheExpansionWhenItIsApplied) {
     Open(8);
     const HWND page = Page(kApply);
-    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, kAutomatic)));
+    EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, kIsAutomatic)));
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
-    ClickOn(kAuto);
+    ClickOn(kMeasureNow);
     EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, kChosenPairs));
     ClickOn(kApply);
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], 255 * std::pow(0.8, 1 / 2.2), 2);

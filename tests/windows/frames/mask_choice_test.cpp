@@ -87,7 +87,7 @@ TEST_F(MaskChoiceTest, DrawsInvertsMovesAndChoosesMasks) {
     Drag({{50, 50}, {100, 50}, {100, 100}, {50, 100}});
     Choose(kNewMask);
     EXPECT_EQ(name, "Mask_1");
-    EXPECT_EQ(ComboGetItemText(dialog, kList, ComboGetSelection(dialog, kList)), "Mask_1");
+    EXPECT_EQ(ComboGetSelectedText(dialog, kList), "Mask_1");
     EXPECT_FALSE(IsGreyed(kInvert) || IsGreyed(kMove) || IsGreyed(kDelete));
     EXPECT_EQ(GetMaskRectInPreview(kMaskType, name), (RECT{50, 50, 100, 100}));
 
@@ -119,7 +119,7 @@ TEST_F(MaskChoiceTest, APressElsewhereOrAnEmptyDragKeepsTheMask) {
     name = "gone";
     masks.Show();
     EXPECT_EQ(name, "gone");
-    EXPECT_EQ(ComboGetItemText(dialog, kList, ComboGetSelection(dialog, kList)), "gone");
+    EXPECT_EQ(ComboGetSelectedText(dialog, kList), "gone");
 }
 
 TEST_F(MaskChoiceTest, AHeldButtonOffersTheTools) {

@@ -155,7 +155,7 @@ std::map<int, std::string> ReadControls(HWND page) {
         switch (GetWindowType(control)) {
             case WindowType::ComboBox:
                 if (id != general::kOptionSets) {
-                    values[id] = ComboGetItemText(page, id, ComboGetSelection(page, id));
+                    values[id] = ComboGetSelectedText(page, id);
                 }
                 break;
             case WindowType::CheckBox:
@@ -382,9 +382,7 @@ TEST_F(OptionsDialogTest, EachNumberHasItsRange) {
 TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
     Run([](HWND dialog) {
         const HWND page = PageOf(dialog, kGeneral);
-        EXPECT_EQ(ComboGetItemText(page, general::kOptionSets,
-                                   ComboGetSelection(page, general::kOptionSets)),
-                  "<Save...>");
+        EXPECT_EQ(ComboGetSelectedText(page, general::kOptionSets), "<Save...>");
         test::ChooseEntry(page, general::kUnits, 2);
         test::WhenModal([](HWND prompt) {
             EXPECT_EQ(GetItemText(prompt, dialogs::name::kName), "Option_128");
@@ -392,9 +390,7 @@ TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
             test::ClickItem(prompt, IDOK);
         });
         test::ChooseEntry(page, general::kOptionSets, 2);
-        EXPECT_EQ(ComboGetItemText(page, general::kOptionSets,
-                                   ComboGetSelection(page, general::kOptionSets)),
-                  "Metric");
+        EXPECT_EQ(ComboGetSelectedText(page, general::kOptionSets), "Metric");
         test::ChooseEntry(page, general::kUnits, 4);
         EXPECT_EQ(ComboGetSelection(page, general::kOptionSets), 3);
         test::ChooseEntry(page, general::kOptionSets, 1);

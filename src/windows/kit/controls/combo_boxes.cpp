@@ -37,6 +37,12 @@ void ComboAddString(HWND window, int combo, std::string_view text) {
     SendDlgItemMessage(window, combo, CB_ADDSTRING, 0, std::string(text).c_str());
 }
 
+void ComboAddItem(HWND window, int combo, std::string_view text, uint32_t data) {
+    const intptr_t place =
+        SendDlgItemMessage(window, combo, CB_ADDSTRING, 0, std::string(text).c_str());
+    ComboSetItemData(window, combo, static_cast<int>(place) + 1, data);
+}
+
 int ComboInsertString(HWND window, int combo, int place, std::string_view text) {
     return static_cast<int>(SendDlgItemMessage(
         window, combo, CB_INSERTSTRING, static_cast<uintptr_t>(place), std::string(text).c_str()));
@@ -79,6 +85,14 @@ void ComboReset(HWND window, int combo) { SendDlgItemMessage(window, combo, CB_R
 int ComboGetSelection(HWND window, int combo) {
     if (!GetDlgItem(window, combo)) return 0;
     return static_cast<int>(SendDlgItemMessage(window, combo, CB_GETCURSEL)) + 1;
+}
+
+std::string ComboGetSelectedText(HWND window, int combo) {
+    return ComboGetItemText(window, combo, ComboGetSelection(window, combo));
+}
+
+uint32_t ComboGetSelectedData(HWND window, int combo) {
+    return ComboGetItemData(window, combo, ComboGetSelection(window, combo));
 }
 
 void ComboSelect(HWND window, int combo, int position) {

@@ -14,6 +14,7 @@ namespace qm {
 inline constexpr uint32_t kComboGreyedBit = 0x10000;
 
 void ComboAddString(HWND window, int combo, std::string_view text);
+void ComboAddItem(HWND window, int combo, std::string_view text, uint32_t data);
 // Before the entry at this position counted from 0; -1 appends. Answers the place, or -1.
 int ComboInsertString(HWND window, int combo, int place, std::string_view text);
 // Texts `first` to `last` of the string table; missing ones are left out.
@@ -29,6 +30,8 @@ bool IsComboOpen(HWND window, int combo);  // its list is shown
 void ComboReset(HWND window, int combo);
 
 int ComboGetSelection(HWND window, int combo);
+std::string ComboGetSelectedText(HWND window, int combo);
+uint32_t ComboGetSelectedData(HWND window, int combo);
 // A position below 1 changes nothing.
 void ComboSelect(HWND window, int combo, int position);
 // The first entry with exactly this text.
