@@ -22,7 +22,7 @@ constexpr int kCmyPictures[] = {212, 214, 216};
 void ShowButton(HWND window, int item, int picture, bool isPressed) {
     if (item == 0) return;
     SetButtonImageIfChanged(window, item, LoadBitmap(picture));
-    SendDlgItemMessage(window, item, BM_SETSTATE, isPressed);
+    ShowPressed(window, item, isPressed);
 }
 
 }  // namespace

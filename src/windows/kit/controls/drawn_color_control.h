@@ -19,7 +19,7 @@ class DrawnColorControl {
     // Follows the mouse from a press on one of the two items; `changed` hears of each new colour.
     void FollowMouse(int item, const std::function<void()>& changed);
 
-    // For WM_SETCURSOR of the window. False when the mouse is elsewhere.
+    // For `OnSetCursor` of the dialog. False when the mouse is elsewhere.
     bool ShowCursor() const;
 
     // Points of the screen.

@@ -8,7 +8,7 @@
 namespace qm {
 
 // Belongs to the dialog with the link and draws an `ownerdraw` item of its template, so that keys
-// reach it too. The dialog forwards WM_DRAWITEM and the item's command.
+// reach it too. The dialog forwards `OnDrawItem` and the item's command.
 class HyperlinkStatic {
  public:
     // `link` is an address or a path, and is shown as the text when there is no other.

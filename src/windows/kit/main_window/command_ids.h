@@ -1,6 +1,6 @@
 // The numbers of what people can do in the main window and the control palette: buttons, menu
 // entries and keys have them in common. `windows/main/commands.h` carries them out; other windows
-// post them to the main window as WM_COMMAND.
+// post them to the main window (`PostCommand`).
 #pragma once
 
 namespace qm {

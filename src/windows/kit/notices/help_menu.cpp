@@ -8,9 +8,9 @@
 #include "engine/base/text/text_table.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/notices/link_dialog.h"
 #include "windows/kit/places/control_places.h"
 
@@ -99,12 +99,10 @@ void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND own
     if (entries.empty()) return ShowWhereToGet(owner, topics.front(), "");
     size_t chosen = 0;
     if (entries.size() > 1) {
-        const HMENU menu = CreatePopupMenu();
+        PopupMenu menu;
         for (size_t i = 0; i < entries.size(); ++i)
-            AppendMenu(menu, MF_STRING, static_cast<int>(i) + 1, entries[i].text);
-        const int command =
-            TrackPopupMenu(menu, TPM_RETURNCMD, screenPoint.x, screenPoint.y, owner);
-        DestroyMenu(menu);
+            menu.Add(static_cast<int>(i) + 1, entries[i].text, {});
+        const int command = menu.Choose(owner, screenPoint);
         if (command == 0) return;
         chosen = static_cast<size_t>(command) - 1;
     }

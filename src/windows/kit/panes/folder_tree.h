@@ -122,7 +122,7 @@ class FolderTreeView {
     std::optional<std::string> GetPathAt(POINT point) const;
 
     // --- Messages ---
-    void Draw(HDC dc);  // in WM_PAINT
+    void Draw(HDC dc);
     void Invalidate() const;
     void OnSize();
     virtual bool OnLButtonDown(POINT point, bool isDoubleClick);

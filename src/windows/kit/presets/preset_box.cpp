@@ -7,13 +7,10 @@
 
 #include "engine/base/text/name_order.h"
 #include "engine/settings/session_stores.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/icon_items.h"
-#include "windows/kit/places/window_places.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/presets/preset_files.h"
 #include "windows/kit/presets/preset_lists.h"
 
@@ -122,20 +119,15 @@ bool ChooseFromPresetMenu(HWND dialog, int button, const PresetSource& source,
     std::ranges::stable_sort(
         presets, [](const Preset& a, const Preset& b) { return CompareNames(a.name, b.name) < 0; });
 
-    const HMENU menu = CreatePopupMenu();
+    PopupMenu menu;
     int command = 0;
-    for (const Preset& preset : presets) {
-        AppendMenu(menu, IsCurrent(source, preset.id) ? MF_CHECKED : MF_STRING, ++command,
-                   preset.name);
-    }
-    if (!presets.empty()) AppendMenu(menu, MF_SEPARATOR);
+    for (const Preset& preset : presets)
+        menu.Add(++command, preset.name, {.isChecked = IsCurrent(source, preset.id)});
+    if (!presets.empty()) menu.AddLine();
     const int remove = ++command, save = ++command;
-    AppendMenu(menu, MF_STRING, remove, LoadString(texts.remove));
-    AppendMenu(menu, MF_STRING, save, LoadString(texts.save));
-    RECT place;
-    GetItemWindowRect(dialog, button, &place);
-    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.left, place.bottom, dialog);
-    DestroyMenu(menu);
+    menu.Add(remove, texts.remove);
+    menu.Add(save, texts.save);
+    const int chosen = menu.ChooseBelow(dialog, button);
 
     if (chosen == remove) Delete(dialog, source);
     if (chosen == save) Save(dialog, source);
