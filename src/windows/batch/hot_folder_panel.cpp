@@ -74,8 +74,7 @@ constexpr SwitchField kSwitches[] = {
 // As the document numbers them.
 constexpr int kTiffType = 0, kJpegType = 1;
 
-// --- Combo boxes of sets: "none", then the sets
-// ---------------------------------------------------
+// --- Combo boxes of sets: "none", then the sets ------------------------------------------------
 
 void FillSets(HWND window, int combo, const std::vector<StoredSetInfo>& sets,
               bool isNegativeWithout = false) {
@@ -150,8 +149,7 @@ bool HotFolderPanel::OnCommand(int control, int notification) {
     }
 }
 
-// --- The list and the settings of the selected folder
-// ---------------------------------------------
+// --- The list and the settings of the selected folder ------------------------------------------
 
 HotFolderSettings* HotFolderPanel::Selected() {
     const std::optional<int> line = SelectedLine(m_window, kFolders);

@@ -26,10 +26,16 @@ namespace qm {
 using namespace dialogs::move_and_rename;
 namespace {
 
-// Texts.
-constexpr int kMoveTitle = 761, kCopyTitle = 762, kRenameTitle = 760;
-constexpr int kShowPreview = 786, kShowOriginal = 787, kOk = 260, kFolderTitle = 1606;
-constexpr int kNotDone = 62600;
+enum Text {
+    kOk = 260,
+    kRenameTitle = 760,
+    kMoveTitle = 761,
+    kCopyTitle = 762,
+    kShowPreview = 786,
+    kShowOriginal = 787,
+    kFolderTitle = 1606,
+    kNotDone = 62600,
+};
 
 // What the controls say about the new names.
 struct NameChoices {

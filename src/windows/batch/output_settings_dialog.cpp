@@ -79,8 +79,8 @@ class OutputSettingsDialog : public DialogPanelBase {
     void ShowStartIndex();
     void ReadStartIndex();
     void ShowFolder();
-    std::optional<OutputType> Type() const;
-    std::string Extension() const;
+    const OutputTypeEntry& Type() const;
+    std::string Extension() const { return Type().pattern.substr(1); }
     void Accept();
 
     const std::vector<OutputTypeEntry>& m_types;
@@ -150,14 +150,9 @@ void OutputSettingsDialog::PlaceRows() {
     FitWindowToChildren(m_window, m_places.GetRect(kNamingGroup).left, true);
 }
 
-std::optional<OutputType> OutputSettingsDialog::Type() const {
-    const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
-    return type < m_types.size() ? std::optional(m_types[type].type) : std::nullopt;
-}
-
-std::string OutputSettingsDialog::Extension() const {
-    const auto type = static_cast<size_t>(std::max(1, m_options.filterIndex)) - 1;
-    return type < m_types.size() ? m_types[type].pattern.substr(1) : std::string();
+const OutputTypeEntry& OutputSettingsDialog::Type() const {
+    const int last = static_cast<int>(m_types.size());
+    return m_types[std::clamp(m_options.filterIndex, 1, last) - 1];
 }
 
 void OutputSettingsDialog::ShowExample() {
@@ -169,7 +164,8 @@ void OutputSettingsDialog::ShowExample() {
     const std::vector<std::string> paths =
         MakeBatchFileNames(m_folder + name, WriterKind::Tiff, m_frames, settings);
     SetItemTextIfChanged(m_window, kExample, SplitPath(paths.front()).name + Extension());
-    EnableItem(m_window, kTypeOptions, Type() == OutputType::Jpeg || Type() == OutputType::Dcs);
+    const OutputType type = Type().type;
+    EnableItem(m_window, kTypeOptions, type == OutputType::Jpeg || type == OutputType::Dcs);
 }
 
 void OutputSettingsDialog::ShowStartIndex() {
@@ -260,7 +256,7 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
             }
             return true;
         case kTypeOptions:
-            if (Type() == OutputType::Dcs) {
+            if (Type().type == OutputType::Dcs) {
                 ShowDcsOptionsDialog(m_window, m_format ? &m_format->dcs : nullptr);
             } else {
                 ShowJpegOptionsDialog(m_window, m_format ? &m_format->jpeg : nullptr);

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <optional>
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/text/filled_text.h"
@@ -26,18 +25,27 @@ constexpr double kLineWidth = 0.1;
 const PageFont kHeaderFont = {.points = 10}, kCaptionFont = {.points = 8};
 constexpr unsigned kOneLine = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX;
 
-// How many cells of one size fit into a length, and what is left between them.
+// How many cells of one size fit into a length, at least one, and what is left between them.
 struct Cells {
-    int count = 0;
+    int count = 1;
     double gap = 0;
 };
 Cells DivideLength(double length, double cell) {
-    const int count = static_cast<int>(length / cell + 1e-6);
+    const int count = std::max(1, static_cast<int>(length / cell + 1e-6));
     return {count, count > 1 ? (length - count * cell) / (count - 1) : 0};
 }
 
 std::string PageNumberText(int page, int pages) {
     return FillText(LoadString(kPageText), {std::to_string(page), std::to_string(pages)});
+}
+
+void DrawHeader(PageCanvas& canvas, const DoubleRect& area, const std::string& text,
+                const std::string& pageNumber) {
+    const double width = area.width - kPageNumberWidth;
+    canvas.DrawText({area.x + kBorderPlace, area.y, width - kBorderPlace, kHeaderHeight}, text,
+                    kHeaderFont, 0, kOneLine | DT_PATH_ELLIPSIS);
+    canvas.DrawText({area.x + width, area.y, kPageNumberWidth - kBorderPlace, kHeaderHeight},
+                    pageNumber, kHeaderFont, 0, kOneLine | DT_RIGHT);
 }
 
 HBITMAP MakeUprightBitmap(const ContactPicture& picture) {
@@ -79,22 +87,16 @@ bool DrawContactSheetPages(Printer& printer, const std::vector<const ContactPict
     area.height = std::trunc(area.height - area.y);
     const Cells columns = DivideLength(area.width, kCellWidth);
     const Cells rows = DivideLength(area.height - kHeaderHeight, kCellHeight);
-    const auto perPage = static_cast<size_t>(std::max(1, columns.count) * std::max(1, rows.count));
+    const auto perPage = static_cast<size_t>(columns.count * rows.count);
     const int pages = static_cast<int>((pictures.size() + perPage - 1) / perPage);
     for (int page = 1; page <= pages; ++page) {
         if (!printer.StartPage()) return false;
         PageCanvas canvas(printer);
-        const double headerWidth = area.width - kPageNumberWidth;
-        canvas.DrawText({area.x + kBorderPlace, area.y, headerWidth - kBorderPlace, kHeaderHeight},
-                        header, kHeaderFont, 0, kOneLine | DT_PATH_ELLIPSIS);
-        canvas.DrawText(
-            {area.x + headerWidth, area.y, kPageNumberWidth - kBorderPlace, kHeaderHeight},
-            PageNumberText(page, pages), kHeaderFont, 0, kOneLine | DT_RIGHT);
+        DrawHeader(canvas, area, header, PageNumberText(page, pages));
         const size_t first = static_cast<size_t>(page - 1) * perPage;
         for (size_t i = first; i < std::min(first + perPage, pictures.size()); ++i) {
             const auto cell = static_cast<int>(i - first);
-            const int column = cell % std::max(1, columns.count);
-            const int row = cell / std::max(1, columns.count);
+            const int column = cell % columns.count, row = cell / columns.count;
             DrawCell(canvas, area.x + column * (kCellWidth + columns.gap),
                      area.y + kHeaderHeight + row * (kCellHeight + rows.gap), *pictures[i]);
         }

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <set>
 
+#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
@@ -13,6 +14,7 @@
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/image_error.h"
+#include "engine/image/progress.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/layout/printed_picture.h"
 #include "engine/proof/soft_proof.h"
@@ -80,35 +82,18 @@ class PrintJob {
             ShowPrintError(m_owner, m_printer);
             return false;
         }
-        bool isWhole = true;
-        bool isStopped = false;
-        {
-            const MainWindowRest rest;
-            LentSession session;
-            const ProgressAbove progress(m_owner, kPrintingText);
-            try {
-                for (size_t i = 0; i < pages.size() && isWhole; ++i) {
-                    isWhole = m_printer.StartPage() && DrawPage(session, pages[i]) &&
-                              !StepProgress(static_cast<int64_t>(i) + 1, std::ssize(pages));
-                }
-            } catch (const std::exception& error) {  // a picture is too large for the memory
-                isWhole = false;
-                m_problem = TextOfException(error);
-            }
-            isStopped = IsProgressAborted();
-        }
-        if (!isWhole || isStopped) {
+        if (const Outcome outcome = DrawPages(pages); outcome != Outcome::kDone) {
             m_printer.AbortDoc();
             for (const std::string& file : m_inks) DeletePictureCopy(file);
-            if (!isStopped) ShowProblem();
+            if (outcome == Outcome::kFailed) ShowProblem();
             return false;
         }
-        if (m_printer.EndDoc()) {
-            TellAboutInks();
-            return true;
+        if (!m_printer.EndDoc()) {
+            ShowPrintError(m_owner, m_printer);
+            return false;
         }
-        ShowPrintError(m_owner, m_printer);
-        return false;
+        TellAboutInks();
+        return true;
     }
 
  private:
@@ -127,6 +112,25 @@ class PrintJob {
         if (m_missing.empty()) return true;
         const std::string question = FillText(LoadString(kUnreadableText), {names});
         return RunCustomAlert(m_owner, AlertIcon::Question, question, "", AlertButtons::YesNo) == 1;
+    }
+
+    enum class Outcome { kDone, kStopped, kFailed };
+    Outcome DrawPages(const std::vector<int>& pages) {
+        const MainWindowRest rest;
+        LentSession session;
+        const ProgressAbove progress(m_owner, kPrintingText);
+        bool isWhole = true;
+        try {
+            for (size_t i = 0; i < pages.size() && isWhole; ++i) {
+                isWhole = m_printer.StartPage() && DrawPage(session, pages[i]) &&
+                          !StepProgress(static_cast<int64_t>(i) + 1, std::ssize(pages));
+            }
+        } catch (const std::exception& error) {  // a picture is too large for the memory
+            isWhole = false;
+            m_problem = TextOfException(error);
+        }
+        if (IsProgressAborted()) return Outcome::kStopped;
+        return isWhole ? Outcome::kDone : Outcome::kFailed;
     }
 
     bool DrawPage(LentSession& session, int page) {
@@ -181,9 +185,7 @@ class PrintJob {
     }
 
     void ShowProblem() {
-        if (m_problem.empty()) return ShowPrintError(m_owner, m_printer);
-        RunCustomAlert(m_owner, AlertIcon::Error, LoadString(kNotPrintedText), m_problem,
-                       AlertButtons::Ok);
+        ShowNotPrinted(m_owner, m_problem.empty() ? m_printer.ErrorText() : m_problem);
     }
 
     const HWND m_owner;
@@ -207,9 +209,8 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     const PrintQuality quality = MakeQuality(prefs, false);
     if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&
         quality.inkFolder.empty()) {
-        RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText),
-                       FillText(LoadString(kNoInkFolderText), {TheSoftProof().CmykSaveFolder()}),
-                       AlertButtons::Ok);
+        ShowNotPrinted(owner,
+                       FillText(LoadString(kNoInkFolderText), {TheSoftProof().CmykSaveFolder()}));
         return false;
     }
     return PrintJob(owner, layout, printer, quality, false).Run(range.chosen);

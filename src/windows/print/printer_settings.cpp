@@ -47,9 +47,12 @@ std::string DescribeMedia(const Printer& printer) {
     return paper.empty() ? orientation : paper + ", " + orientation;
 }
 
+void ShowNotPrinted(HWND owner, const std::string& reason) {
+    RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText), reason, AlertButtons::Ok);
+}
+
 void ShowPrintError(HWND owner, const Printer& printer) {
-    RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText), printer.ErrorText(),
-                   AlertButtons::Ok);
+    ShowNotPrinted(owner, printer.ErrorText());
 }
 
 }  // namespace qm

@@ -15,7 +15,9 @@ void SavePrinter(const Printer& printer);
 LayoutPaper PaperOf(const Printer& printer);
 std::string DescribeMedia(const Printer& printer);  // "A4, Portrait"
 
-// Tells why a document wasn't printed, as far as the printing system says it.
+// Tells why a document wasn't printed...
+void ShowNotPrinted(HWND owner, const std::string& reason);
+// ...as far as the printing system says it.
 void ShowPrintError(HWND owner, const Printer& printer);
 
 }  // namespace qm

@@ -165,9 +165,7 @@ bool RunSimplePrint(HWND owner) {
     std::string problem;
     const HBITMAP bitmap = RenderFrame(frame, problem);
     if (!bitmap) {
-        if (!problem.empty())
-            RunCustomAlert(owner, AlertIcon::Error, LoadString(kNotPrintedText), problem,
-                           AlertButtons::Ok);
+        if (!problem.empty()) ShowNotPrinted(owner, problem);
         return false;
     }
     const DoubleRect area = PaperOf(printer).printable;

@@ -14,18 +14,17 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
-#include "platform/dialog.h"
-#include "platform/test.h"
 #include "support/data_home.h"
+#include "support/windows/dialog_input.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/jobs/job_output_choice.h"
-#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 using namespace dialogs::output_settings;
 namespace {
 
-void Retype(HWND field, const char* text) {
+void RetypePart(HWND dialog, int part, const char* text) {
+    const HWND field = GetDlgItem(dialog, part);
     test::Key(field, 'A', MK_CONTROL);
     test::Key(field, VK_DELETE);
     test::Type(field, text);
@@ -74,7 +73,7 @@ TEST_F(ChooseOutputFileTest, OffersASingleFileTheTypesOfItsFrame) {
     lineArt.bitsPerChannel = 1;
     gFrameList.push_back(lineArt);
     test::AnswerFile({Path("scan")});
-    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
     EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Jpeg));
     EXPECT_EQ(ReadOutputLocation(), Path("scan.jpg"));
     WritableGeneralSettings().saveFileBatch = 1;
@@ -130,16 +129,16 @@ TEST_F(ChooseOutputFileTest, ComposesTheNamesOfABatch) {
         EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
         EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kNamePart3)));
 
-        Retype(GetDlgItem(dialog, kNamePart1), "Film");
-        test::Click(GetDlgItem(dialog, kAddPart1));
-        Retype(GetDlgItem(dialog, kNamePart2), "-");
-        test::Click(GetDlgItem(dialog, kRestartsIndex));
+        RetypePart(dialog, kNamePart1, "Film");
+        test::ClickItem(dialog, kAddPart1);
+        RetypePart(dialog, kNamePart2, "-");
+        test::ClickItem(dialog, kRestartsIndex);
         SetItemText(dialog, kStartIndex, "12");
         EXPECT_EQ(GetItemText(dialog, kExample), "Film-0012.tif");
 
         test::AnswerFile({Path("")});
-        test::Click(GetDlgItem(dialog, kChooseFolder));
-        test::Click(GetDlgItem(dialog, IDOK));
+        test::ClickItem(dialog, kChooseFolder);
+        test::ClickItem(dialog, IDOK);
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     const auto place = ReadOutputLocation();
@@ -156,9 +155,9 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatTheFirstFrameWillGet) {
     StoreText(CurrentFrame().outputName, "Harbour");
     test::WhenModal([](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kExample), "Harbour.tif");
-        test::Click(GetDlgItem(dialog, kIgnoresNames));
+        test::ClickItem(dialog, kIgnoresNames);
         EXPECT_EQ(GetItemText(dialog, kExample), "Batch Pict0001.tif");
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_FALSE(ChooseOutputFile(nullptr));
 }
@@ -169,7 +168,7 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
     const auto expectExample = [&](const std::string& name) {
         test::WhenModal([&](HWND dialog) {
             EXPECT_EQ(GetItemText(dialog, kExample), name);
-            test::Click(GetDlgItem(dialog, IDCANCEL));
+            test::ClickItem(dialog, IDCANCEL);
         });
         EXPECT_FALSE(ChooseJobOutput(nullptr, job));
     };
@@ -183,17 +182,17 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
 TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
     WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kRemovePart2));
+        test::ClickItem(dialog, kRemovePart2);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kRemovePart1)));
-        for (int i = 0; i < 9; ++i) test::Click(GetDlgItem(dialog, kAddPart1));
+        for (int i = 0; i < 9; ++i) test::ClickItem(dialog, kAddPart1);
         EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, kNamePart8)));
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kAddPart1)));
-        for (int i = 0; i < 7; ++i) test::Click(GetDlgItem(dialog, kRemovePart1));
-        Retype(GetDlgItem(dialog, kNamePart1), "/");  // no name has it
+        for (int i = 0; i < 7; ++i) test::ClickItem(dialog, kRemovePart1);
+        RetypePart(dialog, kNamePart1, "/");  // no name has it
         EXPECT_EQ(GetItemText(dialog, kNamePart1), "");
         test::AnswerFile({Path("")});
-        test::Click(GetDlgItem(dialog, kChooseFolder));
-        test::Click(GetDlgItem(dialog, IDOK));
+        test::ClickItem(dialog, kChooseFolder);
+        test::ClickItem(dialog, IDOK);
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     EXPECT_EQ(
@@ -220,8 +219,8 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
         EXPECT_TRUE(IsItemChecked(dialog, kSaveToAlbum)) << "the last place was an album";
         EXPECT_EQ(GetItemText(dialog, kAlbums), "Trip");
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kChooseFolder)));
-        test::Click(GetDlgItem(dialog, kSaveToAlbum));
-        test::Click(GetDlgItem(dialog, IDOK));
+        test::ClickItem(dialog, kSaveToAlbum);
+        test::ClickItem(dialog, IDOK);
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     EXPECT_NE(std::filesystem::path(*ReadOutputLocation()).parent_path().string() + "/", album);

@@ -11,12 +11,9 @@
 #include "engine/batch/hot_folder_server.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/test.h"
 #include "support/data_home.h"
+#include "support/windows/dialog_input.h"
 #include "windows/batch/hot_folder_handover.h"
-#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 using namespace dialogs::hot_folders;
@@ -33,26 +30,25 @@ class HotFolderWindowTest : public testing::Test {
 TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
     std::filesystem::create_directory(File("in"));
     test::WhenModal([&](HWND window) {
-        const auto press = [&](int item) { test::Click(GetDlgItem(window, item)); };
-        press(kNew);
+        test::ClickItem(window, kNew);
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kName)));
         SetDlgItemText(window, kName, "Scans");
         test::AnswerFile({File("in")});
-        press(kChooseInputFolder);
+        test::ClickItem(window, kChooseInputFolder);
         SetDlgItemText(window, kOutputFolder, File("missing"));
 
-        press(kStart);
+        test::ClickItem(window, kStart);
         EXPECT_NE(test::LastAlert().find("Scans"), std::string::npos);
         EXPECT_NE(test::LastAlert().find(File("missing")), std::string::npos);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, kStop)));
 
         std::filesystem::create_directory(File("missing"));
-        press(kStart);
+        test::ClickItem(window, kStart);
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kStop)));
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, kName)));
-        press(kStop);
+        test::ClickItem(window, kStop);
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kName)));
-        press(kClose);
+        test::ClickItem(window, kClose);
     });
     RunHotFolderWindow(nullptr);
     const std::vector<HotFolderSettings> stored = LoadHotFolders().value();
@@ -67,9 +63,9 @@ TEST_F(HotFolderWindowTest, SaysThatPicturesAreProcessedAsNegatives) {
     for (const bool isNegative : {true, false}) {
         WritableGeneralSettings().internalNegative = isNegative;
         test::WhenModal([&](HWND window) {
-            test::Click(GetDlgItem(window, kNew));
+            test::ClickItem(window, kNew);
             EXPECT_EQ(IsWindowVisible(GetDlgItem(window, kNegativeWarning)), isNegative);
-            test::Click(GetDlgItem(window, kClose));
+            test::ClickItem(window, kClose);
         });
         RunHotFolderWindow(nullptr);
     }

@@ -26,17 +26,14 @@
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/base/files.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/test.h"
 #include "platform/test_waiting.h"
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_lines.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
-#include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/help_texts.h"
@@ -52,7 +49,7 @@ class JobWindowTest : public MainWindowTest {
     ~JobWindowTest() override { gJob.reset(); }
 
     static void Press(int item) {
-        test::Click(GetDlgItem(GetJobWindow(), item));
+        test::ClickItem(GetJobWindow(), item);
         test::Pump();
     }
     static void Select(const std::vector<int>& wanted) {
@@ -70,7 +67,7 @@ class JobWindowTest : public MainWindowTest {
             EXPECT_EQ(GetDialogId(dialog), dialogs::processing_options::kDialog);
             // The frames keep their tones unless the person asks for others.
             EXPECT_FALSE(IsItemChecked(dialog, dialogs::processing_options::kAdjusts));
-            test::Click(GetDlgItem(dialog, IDOK));
+            test::ClickItem(dialog, IDOK);
         });
         Press(kAddAllFrames);
         ASSERT_TRUE(gJob);
@@ -103,8 +100,8 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
         Select({0, 1});
         test::WhenModal([](HWND dialog) {
             EXPECT_EQ(GetDialogId(dialog), dialogs::copy_settings::kDialog);
-            test::Click(GetDlgItem(dialog, dialogs::copy_settings::kGradation));
-            test::Click(GetDlgItem(dialog, IDOK));
+            test::ClickItem(dialog, dialogs::copy_settings::kGradation);
+            test::ClickItem(dialog, IDOK);
         });
         Press(kCopySettings);
         EXPECT_EQ(gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput, 70);
@@ -147,7 +144,7 @@ TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
             RunCommand(kJobsCommand);
             gFrameList.push_back(CurrentFrame());
             for (ToneChannelBlock& block : gFrameList.back().toneBlocks) block.maximumOutput = 40;
-            test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+            test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
             Press(kAddAllFrames);
             gFrameList.pop_back();
             std::vector<JobEntry>& entries = gJob->entries;
@@ -175,7 +172,7 @@ TEST_F(JobWindowTest, TakesCameraRawPicturesWithoutDecodingThem) {
         RunCommand(kJobsCommand);
         test::WhenModal([](HWND dialog) {
             EXPECT_TRUE(IsItemChecked(dialog, dialogs::processing_options::kAdjusts));
-            test::Click(GetDlgItem(dialog, IDOK));
+            test::ClickItem(dialog, IDOK);
         });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {raw}}, *gJob));
         EXPECT_FALSE(IsFileInCache(raw));
@@ -279,7 +276,7 @@ TEST_F(JobWindowTest, GreysToolsThatAnEntryDoesNotHave) {
                         IsWindowEnabled(GetDlgItem(page, dialogs::general_options::kOptionSets)),
                         !isEditing);
                 }
-                test::Click(GetDlgItem(dialog, IDCANCEL));
+                test::ClickItem(dialog, IDCANCEL);
             });
             RunCommand(kOptionsCommand);
         }
@@ -328,8 +325,8 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
                 SelectAllLines(dialog, dialogs::multi_job::kJobs);
                 SendCommand(dialog, dialogs::multi_job::kJobs);
                 test::AnswerAlert(answer);
-                test::Click(GetDlgItem(dialog, dialogs::multi_job::kStart));
-                test::Click(GetDlgItem(dialog, IDCANCEL));
+                test::ClickItem(dialog, dialogs::multi_job::kStart);
+                test::ClickItem(dialog, IDCANCEL);
             });
             RunMultiJobDialog(GetJobWindow());
             return ListFolder(folder).size();
@@ -368,7 +365,7 @@ TEST_F(JobWindowTest, TurnsDroppedPicturesAsTheLightTableShowsThem) {
         ASSERT_TRUE(turned);
         turned->turn = WaitingTurn{ReduceOrientation({.rotation = 1})};
         ASSERT_TRUE(album->Save());
-        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {album->Folder()}}, *gJob));
         ASSERT_EQ(gJob->entries.size(), 2);
         for (const JobEntry& entry : gJob->entries)
@@ -376,7 +373,7 @@ TEST_F(JobWindowTest, TurnsDroppedPicturesAsTheLightTableShowsThem) {
 
         const std::string elsewhere = CopySample("c.jpg");
         KeepTurn(elsewhere, turned->turn);
-        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {elsewhere}}, *gJob));
         EXPECT_EQ(gJob->entries.back().settings.rotation, 1);
         gJob.reset();
@@ -417,7 +414,7 @@ TEST_F(JobWindowTest, SaysThatWorkOnDroppedPicturesStaysBehind) {
                 const std::string text = GetItemText(dialog, dialogs::processing_options::kNotice);
                 EXPECT_EQ(text.find("Add all frames of the picture") != std::string::npos, isShown);
                 EXPECT_TRUE(IsItemChecked(dialog, dialogs::processing_options::kAdjusts));
-                test::Click(GetDlgItem(dialog, IDCANCEL));
+                test::ClickItem(dialog, IDCANCEL);
             });
             EXPECT_FALSE(AddDroppedToJob(GetJobWindow(), {.files = {path}}, *gJob));
             return isShown;
@@ -443,7 +440,7 @@ TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
         RunCommand(kJobsCommand);
         const std::string half = CopySample("half.jpg"), whole = CopySample("whole.jpg");
         std::filesystem::resize_file(half, std::filesystem::file_size(half) / 2);
-        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {half, whole}}, *gJob));
         ASSERT_EQ(gJob->entries.size(), 2);
         EXPECT_TRUE(test::PumpUntil([] { return gJob->entries[1].thumbnail != nullptr; }));

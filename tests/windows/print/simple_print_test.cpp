@@ -1,10 +1,14 @@
 #include "windows/print/simple_print.h"
 
+#include "dialogs/simple_print.h"
+#include "dialogs/warning.h"
 #include "support/pdf_pages.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/print/printer_settings.h"
 
 namespace qm {
+using namespace dialogs::simple_print;
 namespace {
 
 TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
@@ -35,15 +39,15 @@ TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
         // The notice is shown until its box is ticked.
         if (std::exchange(isFirst, false)) {
             test::WhenModal([](HWND notice) {
-                test::Click(GetDlgItem(notice, 1438));
-                test::Click(GetDlgItem(notice, IDOK));
+                test::ClickItem(notice, dialogs::warning::kDontShowAgain);
+                test::ClickItem(notice, IDOK);
             });
         }
         test::AnswerPrint({.pdf = path, .paper = {210, 297}});
         test::WhenModal([&](HWND dialog) {
-            if (test.fits) test::Click(GetDlgItem(dialog, 1399));
-            if (test.isCentred) test::Click(GetDlgItem(dialog, 1400));
-            test::Click(GetDlgItem(dialog, IDOK));
+            if (test.fits) test::ClickItem(dialog, kFit);
+            if (test.isCentred) test::ClickItem(dialog, kCentre);
+            test::ClickItem(dialog, IDOK);
         });
         ASSERT_TRUE(RunSimplePrint(window.Window()));
         const auto box = test::FindPixels(test::RenderPdf(path).at(0),

@@ -59,8 +59,7 @@ enum Text {
 
 bool IsOpen(const std::string& name) { return gJob && gJob->isSaved && gJob->name == name; }
 
-// --- Saving
-// ---------------------------------------------------------------------------------------
+// --- Saving ------------------------------------------------------------------------------------
 
 bool ConfirmReplacing() {
     return MessageBox(GetJobWindow(), LoadString(kReplaceJob), LoadString(kWarningTitle),
@@ -94,8 +93,7 @@ bool Save(bool asksForName) {
     return true;
 }
 
-// --- Opening and deleting
-// -------------------------------------------------------------------------
+// --- Opening and deleting ----------------------------------------------------------------------
 
 void OpenSavedJob(const std::string& name) {
     if (!ConfirmJobSaving()) return;
@@ -128,8 +126,7 @@ void DeleteSavedJobs(const std::vector<std::string>& names, const std::string& q
     if (!kept.empty()) ShowWarning(LoadString(kCannotDelete) + kept);
 }
 
-// --- The menu
-// -------------------------------------------------------------------------------------
+// --- The menu ----------------------------------------------------------------------------------
 
 // Another job would take the picture away from these.
 bool MayChangeJob() { return !IsJobRunning() && !IsEditingJobEntry(); }

@@ -16,9 +16,17 @@
 namespace qm {
 namespace {
 
-constexpr int kPathTooLong = 60330, kNamePreview = 1636, kBaseline = 1637, kOptimized = 1638,
-              kProgressive = 1639, kQuality = 1640, kAlbum = 7036, kSeveralFiles = 62414,
-              kSingleFile = 62415;  // texts
+enum Text {
+    kNamePreview = 1636,
+    kBaseline = 1637,
+    kOptimized = 1638,
+    kProgressive = 1639,
+    kQuality = 1640,
+    kAlbum = 7036,
+    kPathTooLong = 60330,
+    kSeveralFiles = 62414,
+    kSingleFile = 62415,
+};
 
 std::string DescribeType(const JobOutput& output) {
     std::string text(GetOutputTypeInfo(output.type).name);
