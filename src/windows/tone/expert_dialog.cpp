@@ -27,8 +27,8 @@ namespace {
 using Block = ToneChannelBlock;
 
 // Inks are rounded here, both ways.
-int InkOf(int level) { return static_cast<int>(std::lround((255 - level) * 100 / 255.0)); }
-int ShownLevel(int level) { return ShowsRgbChannels() ? level : InkOf(level); }
+int RoundedInk(int level) { return static_cast<int>(std::lround((255 - level) * 100 / 255.0)); }
+int LevelOrRoundedInk(int level) { return ShowsRgbChannels() ? level : RoundedInk(level); }
 
 class ExpertDialog : public ChannelTableTool {
  public:
@@ -101,7 +101,7 @@ class ExpertDialog : public ChannelTableTool {
                 [=] {
                     const Block& block = ToneOf(column);
                     const int i = point();
-                    return ShownLevel(
+                    return LevelOrRoundedInk(
                         ComputeTonePoint(i, block.outputs[i], block.inputs[i], block).value);
                 },
             .setValue =
@@ -130,23 +130,23 @@ class ExpertDialog : public ChannelTableTool {
 
     // A level of the range, with its limits beside the other one. Typed inks are cut here.
     static NumberField LevelField(int edit, size_t column, ToneLevel level) {
-        return {
-            .edit = edit,
-            .largest = 255,
-            .value = [=] { return ShownLevel(ToneOf(column).*level); },
-            .setValue =
-                [=](double value) {
-                    ToneOf(column).*level =
-                        static_cast<int16_t>(ShowsRgbChannels() ? value : (100 - value) * 2.55);
-                    AverageChannelTones(CurrentFrame());
-                },
-            .limits =
-                [=] {
-                    const LevelLimits levels = RangeLimits(ToneOf(column), level);
-                    if (ShowsRgbChannels())
-                        return NumberRange{double(levels.lowest), double(levels.highest)};
-                    return NumberRange{double(InkOf(levels.highest)), double(InkOf(levels.lowest))};
-                }};
+        return {.edit = edit,
+                .largest = 255,
+                .value = [=] { return LevelOrRoundedInk(ToneOf(column).*level); },
+                .setValue =
+                    [=](double value) {
+                        ToneOf(column).*level =
+                            static_cast<int16_t>(ShowsRgbChannels() ? value : (100 - value) * 2.55);
+                        AverageChannelTones(CurrentFrame());
+                    },
+                .limits =
+                    [=] {
+                        const LevelLimits levels = RangeLimits(ToneOf(column), level);
+                        if (ShowsRgbChannels())
+                            return NumberRange{double(levels.lowest), double(levels.highest)};
+                        return NumberRange{double(RoundedInk(levels.highest)),
+                                           double(RoundedInk(levels.lowest))};
+                    }};
     }
     // Each level keeps its distance from the other one of its pair.
     static LevelLimits RangeLimits(const Block& block, ToneLevel level) {

@@ -242,15 +242,16 @@ class HistogramDialog : public ToneTool {
 
     void ShowValues() override {
         constexpr int kHighlight = 450, kShadow = 451;  // texts
-        constexpr int kModePictures[2][3] = {{7037, 7041, 7042},
-                                             {7037, 7038, 7039}};  // inks, levels
+        constexpr int kRgbModes[] = {7037, 7038, 7039},
+                      kCmyModes[] = {7037, 7041, 7042};  // pictures
         const bool rgb = ShowsRgbChannels();
         ShowChannels();
         SetItemTextIfChanged(m_window, kLeftLabel, LoadString(rgb ? kShadow : kHighlight));
         SetItemTextIfChanged(m_window, kRightLabel, LoadString(rgb ? kHighlight : kShadow));
         const HistogramView view = GetHistogramView();
-        SetButtonImageIfChanged(m_window, kHistogramMode,
-                                LoadBitmap(kModePictures[rgb][static_cast<int>(view.mode)]));
+        SetButtonImageIfChanged(
+            m_window, kHistogramMode,
+            LoadBitmap((rgb ? kRgbModes : kCmyModes)[static_cast<int>(view.mode)]));
         SetItemTextIfChanged(m_window, kHistogramScale, LetterOfMode(view.isLogarithmic));
         SetItemTextIfChanged(m_window, kMidtoneMode,
                              LetterOfMode(gMasterToneRecord.logarithmicMiddle != 0));
@@ -283,10 +284,11 @@ class HistogramDialog : public ToneTool {
         m_bandMarks = DrawHistogram(m_window, kHistogram, options);
     }
 
-    static int ShownLevel(int level) { return ShowsRgbChannels() ? level : 255 - level; }
+    // With inks white lies on the left.
+    static int PlaceOfLevel(int level) { return ShowsRgbChannels() ? level : 255 - level; }
     static std::array<StripMark, 2> PairMarks(ToneLevel shadow, ToneLevel highlight) {
-        return {{{ShownLevel(gMasterToneRecord.*shadow), kDark},
-                 {ShownLevel(gMasterToneRecord.*highlight), kLight}}};
+        return {{{PlaceOfLevel(gMasterToneRecord.*shadow), kDark},
+                 {PlaceOfLevel(gMasterToneRecord.*highlight), kLight}}};
     }
     static std::array<StripMark, 3> InputMarks() {
         const Block& master = gMasterToneRecord;
@@ -294,7 +296,7 @@ class HistogramDialog : public ToneTool {
         const auto [shadow, highlight] = PairMarks(kInputShadow, kInputHighlight);
         return {{shadow,
                  highlight,
-                 {ShownLevel(MidValueToLevel(middle, master.shadowPoint, master.highlightPoint)),
+                 {PlaceOfLevel(MidValueToLevel(middle, master.shadowPoint, master.highlightPoint)),
                   kMedium}}};
     }
 
