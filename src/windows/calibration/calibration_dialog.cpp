@@ -36,15 +36,34 @@ namespace qm {
 using namespace dialogs::it8_calibration;
 namespace {
 
-constexpr int kOnlyPositive = 159, kDevelopedPicture = 61413;
-constexpr int kFindingTarget = 289, kSuccess = 290, kChooseReference = 430;
-constexpr int kCheckGrid = 1701, kNoReferenceData = 1703, kMeasuring = 1706, kNotUsable = 1707;
-constexpr int kSuccessCaption = 1708, kSaveAs = 1713, kNoWorkingProfile = 1719;
-constexpr int kReadingBarcode = 1720, kReferenceMissing = 1721, kIdentified = 1723;
-constexpr int kDownloaded = 1722, kDownloading = 1725;
-constexpr int kNoBarcode = 1724, kNoReference = 1726, kCameraTarget = 1727;
-constexpr int kAllProfiles = 1732, kAutomatic = 1733;
-constexpr int kReferenceFiles = 61408, kCantSave = 61409;
+enum Text {
+    kOnlyPositive = 159,
+    kDevelopedPicture = 61413,
+    kNoWorkingProfile = 1719,
+    kCameraTarget = 1727,
+    kAutomatic = 1733,
+    kFindingTarget = 289,
+    kCheckGrid = 1701,
+
+    kReadingBarcode = 1720,
+    kNoBarcode = 1724,
+    kIdentified = 1723,
+    kDownloading = 1725,
+    kDownloaded = 1722,
+    kReferenceMissing = 1721,
+    kChooseReference = 430,
+    kReferenceFiles = 61408,
+    kNoReference = 1726,
+    kNoReferenceData = 1703,
+
+    kMeasuring = 1706,
+    kNotUsable = 1707,
+    kSaveAs = 1713,
+    kAllProfiles = 1732,
+    kCantSave = 61409,
+    kSuccess = 290,
+    kSuccessCaption = 1708,
+};
 
 class It8CalibrationDialog : public ToolDialog {
  public:
@@ -61,15 +80,16 @@ class It8CalibrationDialog : public ToolDialog {
         ShowItemUnlessOffscreen(m_window, kIsCamera, gCurrentImage.isDeep);
         ShowStatus(LoadString(m_runsByItself ? kAutomatic : kCheckGrid));
         SetOverlayTool({[this](HDC dc) { m_grid.Draw(dc); }, true});
-        if (m_runsByItself) SetTimer(m_window, kStepTimer, 250);
+        constexpr unsigned kTimeToSeeTheGrid = 250;  // ms
+        if (m_runsByItself) SetTimer(m_window, kStepTimer, kTimeToSeeTheGrid);
     }
 
     void ShowValues() override {
-        constexpr int kScannerTarget = 334, kCameraPicture = 539;
-        SetItemCheck(m_window, kIsCamera, m_grid.layout.isCameraTarget);
-        SetButtonImageIfChanged(
-            m_window, kPicture,
-            LoadBitmap(m_grid.layout.isCameraTarget ? kCameraPicture : kScannerTarget));
+        constexpr int kScannerPicture = 334, kCameraPicture = 539;
+        const bool isCamera = m_grid.layout.isCameraTarget;
+        SetItemCheck(m_window, kIsCamera, isCamera);
+        SetButtonImageIfChanged(m_window, kPicture,
+                                LoadBitmap(isCamera ? kCameraPicture : kScannerPicture));
         EnableItem(m_window, kStart, HasPreview());
         EnableItem(m_window, IDOK, m_isCalibrated);
     }
@@ -188,14 +208,7 @@ class It8CalibrationDialog : public ToolDialog {
         const std::string home = GetReferenceFolder(name);
         // Files that people put into the folder above belong here.
         RenameWithoutReplacing(root + name, home + name);
-        if (GetFileStatus(home + name)) return home + name;
-        if (HasWebServices()) {
-            ShowStatus(FillText(LoadString(kDownloading), {name}));
-            if (RequestReferenceFile(name, home)) {
-                ShowStatus(FillText(LoadString(kDownloaded), {name}));
-                return home + name;
-            }
-        }
+        if (GetFileStatus(home + name) || DownloadReferenceFile(name, home)) return home + name;
         ShowStatus(FillText(LoadString(kReferenceMissing), {name}));
         const std::string chosen = AskForReference(home);
         if (chosen.empty()) return {};
@@ -203,6 +216,14 @@ class It8CalibrationDialog : public ToolDialog {
         std::error_code error;
         std::filesystem::copy_file(chosen, copy, error);
         return error ? chosen : copy;
+    }
+
+    bool DownloadReferenceFile(const std::string& name, const std::string& folder) {
+        if (!HasWebServices()) return false;
+        ShowStatus(FillText(LoadString(kDownloading), {name}));
+        if (!RequestReferenceFile(name, folder)) return false;
+        ShowStatus(FillText(LoadString(kDownloaded), {name}));
+        return true;
     }
 
     std::string AskForReference(const std::string& folder) {

@@ -66,35 +66,42 @@ void TargetGrid::Draw(HDC dc) const {
 
 bool TargetGrid::OnMouse(const MouseInput& mouse) {
     if (mouse.isRightButton) return false;
-    const PreviewGeometry preview = GetPreviewGeometry();
     if (mouse.kind == MouseInput::Press || mouse.kind == MouseInput::DoubleClick) {
-        const auto corner = FindNearestQuadCorner(preview, mouse.point, m_quad);
-        if (corner) {
-            m_drag = Drag::kCorner;
-            m_corner = static_cast<size_t>(*corner);
-        } else if (IsPointInQuadPreview(preview, mouse.point, m_quad)) {
-            m_drag = Drag::kAll;
-        }
-        m_last = mouse.point;
+        BeginDrag(mouse.point);
         return m_drag != Drag::kNone;
     }
     if (m_drag == Drag::kNone) return false;
     if (mouse.kind == MouseInput::Release) {
         m_drag = Drag::kNone;
-        return true;
+    } else {
+        DragTo(mouse.point);
     }
+    return true;
+}
+
+void TargetGrid::BeginDrag(POINT point) {
+    const PreviewGeometry preview = GetPreviewGeometry();
+    if (const auto corner = FindNearestQuadCorner(preview, point, m_quad)) {
+        m_drag = Drag::kCorner;
+        m_corner = static_cast<size_t>(*corner);
+    } else if (IsPointInQuadPreview(preview, point, m_quad)) {
+        m_drag = Drag::kAll;
+    }
+    m_last = point;
+}
+
+// No corner leaves what is seen of the picture.
+void TargetGrid::DragTo(POINT point) {
+    const PreviewGeometry preview = GetPreviewGeometry();
     const DoubleRect shown = preview.VisiblePart();
-    const auto limit = [](double value, double low, double size) {
-        return std::clamp(value, low, low + size);
-    };
     const DoublePoint from = PreviewPointToImage(preview, m_last, true);
-    const DoublePoint to = PreviewPointToImage(preview, mouse.point, true);
-    m_last = mouse.point;
+    const DoublePoint to = PreviewPointToImage(preview, point, true);
+    m_last = point;
     if (m_drag == Drag::kCorner) {
-        m_quad[m_corner] = {limit(to.x, shown.x, shown.width), limit(to.y, shown.y, shown.height)};
-        return true;
+        m_quad[m_corner] = {std::clamp(to.x, shown.x, shown.x + shown.width),
+                            std::clamp(to.y, shown.y, shown.y + shown.height)};
+        return;
     }
-    // No corner leaves the picture.
     const DoubleRect bounds = QuadBounds(m_quad);
     const DoublePoint step{
         std::clamp(to.x - from.x, std::min(shown.x - bounds.x, 0.0),
@@ -102,7 +109,6 @@ bool TargetGrid::OnMouse(const MouseInput& mouse) {
         std::clamp(to.y - from.y, std::min(shown.y - bounds.y, 0.0),
                    std::max(shown.y + shown.height - bounds.y - bounds.height, 0.0))};
     for (DoublePoint& corner : m_quad) corner = corner + step;
-    return true;
 }
 
 int TargetGrid::Cursor(POINT point) const {

@@ -25,6 +25,9 @@ class TargetGrid {
     int Cursor(POINT point) const;
 
  private:
+    void BeginDrag(POINT point);
+    void DragTo(POINT point);
+
     DoubleQuad m_quad;
     enum class Drag { kNone, kCorner, kAll } m_drag = Drag::kNone;
     size_t m_corner = 0;

@@ -10,7 +10,7 @@
 #include "windows/layout/layout_texts.h"
 #include "windows/layout/templates_page.h"
 #include "windows/print/layout_printing.h"
-#include "windows/proof/soft_proof_dialog.h"
+#include "windows/proof/confirm_printing.h"
 
 namespace qm {
 using namespace dialogs::layout_panel;

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "dialogs/confirm_printing.h"
 #include "dialogs/soft_proof.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/folders.h"
@@ -17,22 +16,22 @@
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/drawing/drawing.h"
-#include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/kit/presets/preset_lists.h"
 
 namespace qm {
-using namespace dialogs::confirm_printing;
 using namespace dialogs::soft_proof;
 namespace {
 
-constexpr int kNone = 2150;
-constexpr int kPerceptualText = 2151;
-constexpr int kRelativeText = 2152;
-constexpr int kAbsoluteText = 2153;
-constexpr int kPerceptualExplained = 2160;
-constexpr int kRelativeExplained = 2161;
-constexpr int kFolderTooLong = 61407;
+enum Text {
+    kNone = 2150,
+    kPerceptualText = 2151,
+    kRelativeText = 2152,
+    kAbsoluteText = 2153,
+    kPerceptualExplained = 2160,
+    kRelativeExplained = 2161,
+    kFolderTooLong = 61407,
+};
 
 constexpr unsigned kWatchInterval = 250;  // ms
 
@@ -42,7 +41,7 @@ std::optional<POINT> gPlace;
 class ProoftorchSettingsDialog : public DialogPanelBase {
  public:
     ProoftorchSettingsDialog(HWND owner, bool withPrinter)
-        : DialogPanelBase(owner, dialogs::soft_proof::kDialog, true),
+        : DialogPanelBase(owner, kDialog, true),
           m_withPrinter(withPrinter),
           m_before(TheSoftProof().Choices()) {}
 
@@ -196,46 +195,10 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
     const SoftProofRecord m_before;
 };
 
-class ConfirmPrintingDialog : public DialogPanelBase {
- public:
-    ConfirmPrintingDialog(HWND owner, bool* dontAskAgain)
-        : DialogPanelBase(owner, dialogs::confirm_printing::kDialog, true),
-          m_dontAskAgain(dontAskAgain) {}
-
-    bool WasConfirmed() const { return m_isConfirmed; }
-
- private:
-    bool OnInitDialog() override {
-        if (!m_dontAskAgain) {
-            ShowItemUnlessOffscreen(m_window, kDontAsk, false);
-        } else {
-            SetItemCheck(m_window, kDontAsk, *m_dontAskAgain);
-        }
-        return true;
-    }
-
-    bool OnCommand(int control, int) override {
-        if (control == kDontAsk && m_dontAskAgain)
-            *m_dontAskAgain = IsItemChecked(m_window, kDontAsk);
-        m_isConfirmed = control == kYes;
-        if (control == kYes || control == kNo || control == IDCANCEL) m_done = true;
-        return true;
-    }
-
-    bool* const m_dontAskAgain;
-    bool m_isConfirmed = false;
-};
-
 }  // namespace
 
 void RunSoftProofDialog(HWND owner, bool withPrinter) {
     ProoftorchSettingsDialog(owner, withPrinter).Run();
-}
-
-bool ConfirmPrinting(HWND owner, bool* dontAskAgain) {
-    ConfirmPrintingDialog dialog(owner, dontAskAgain);
-    dialog.Run();
-    return dialog.WasConfirmed();
 }
 
 }  // namespace qm

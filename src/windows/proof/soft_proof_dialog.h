@@ -1,5 +1,4 @@
-// The settings of the soft proof, which show on the preview at once, and the question before a
-// proof is printed.
+// The settings of the soft proof, which show on the preview at once.
 #pragma once
 
 #include "platform/window.h"
@@ -8,8 +7,5 @@ namespace qm {
 
 // `withPrinter`: the conversions for the proof printer follow the choices too.
 void RunSoftProofDialog(HWND owner, bool withPrinter);
-
-// True when the person wants to print. `dontAskAgain` may be null; then there is no box for it.
-bool ConfirmPrinting(HWND owner, bool* dontAskAgain);
 
 }  // namespace qm

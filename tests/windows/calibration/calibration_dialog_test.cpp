@@ -10,6 +10,7 @@
 #include <fstream>
 #include <random>
 
+#include "dialogs/it8_calibration.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/calibration/it8_reference.h"
@@ -21,14 +22,15 @@
 #include "engine/session/frame_output.h"
 #include "support/shared_pictures.h"
 #include "support/web_services.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 
 namespace qm {
+using namespace dialogs::it8_calibration;
 namespace {
 
-constexpr int kGridPicture = 1240, kStatus = 1246, kIsCamera = 1247, kStart = 1248;
 constexpr double kDegree = M_PI / 180;
 
 // A device that mixes the colours and has unequal channels. `xyz` has 100 for white.
@@ -160,7 +162,7 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
                 test::FireTimer(dialog, kStepTimer);
                 if (std::filesystem::exists(profile)) return;
                 ADD_FAILURE() << GetItemText(dialog, kStatus);
-                test::Click(GetDlgItem(dialog, IDCANCEL));
+                test::ClickItem(dialog, IDCANCEL);
             });
             EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
             EXPECT_LE(web.Requests().size(), name[0] == 'f' && !c.isMirrored ? 1u : 0u);
@@ -318,18 +320,18 @@ TEST(CalibrationDialog, MakesDeliveredPicturesRight) {
         CurrentFrame().bitsPerChannel = static_cast<uint8_t>(bits);
         test::WhenModal([&](HWND dialog) {
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
-            if (isCameraTarget) test::Click(GetDlgItem(dialog, kIsCamera));
+            if (isCameraTarget) test::ClickItem(dialog, kIsCamera);
             // The person stops at first, and then goes on.
             test::AnswerFile({});
-            test::Click(GetDlgItem(dialog, kStart));
+            test::ClickItem(dialog, kStart);
             EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kStart)));
             test::AnswerFile({folder.File("reference.txt")});
             test::AnswerFile({profile});
             test::AnswerAlert(IDOK);
-            test::Click(GetDlgItem(dialog, kStart));
+            test::ClickItem(dialog, kStart);
             if (std::filesystem::exists(profile)) return;
             ADD_FAILURE() << GetItemText(dialog, kStatus) << test::LastAlert();
-            test::Click(GetDlgItem(dialog, IDCANCEL));
+            test::ClickItem(dialog, IDCANCEL);
         });
         EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
         EXPECT_LT(JudgeDeliveredPatches(*reference, layout, isMirrored), 1.5);
@@ -348,11 +350,11 @@ TEST(CalibrationDialog, RefusesAGridThatLiesOnePatchBesideACameraTarget) {
     WritableGeneralSettings().generalGamma48Bit = 2.2;
     StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
     test::WhenModal([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kIsCamera));
+        test::ClickItem(dialog, kIsCamera);
         test::AnswerFile({folder.File("reference.txt")});
-        test::Click(GetDlgItem(dialog, kStart));
+        test::ClickItem(dialog, kStart);
         EXPECT_EQ(GetItemText(dialog, kStatus), LoadString(1707));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
 }
@@ -386,10 +388,10 @@ TEST(CalibrationDialog, LeavesEverythingAsItWasWhenThereIsNoTarget) {
         test::AnswerFile({file});
         test::FireTimer(dialog, kStepTimer);
         test::AnswerFile({file});
-        test::Click(GetDlgItem(dialog, kStart));
+        test::ClickItem(dialog, kStart);
         EXPECT_EQ(GetItemText(dialog, kStatus), LoadString(1707));
-        test::Click(GetDlgItem(dialog, kGridPicture));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, kPicture);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
     EXPECT_EQ(GetPreviewGeometry(), view);

@@ -4,21 +4,16 @@
 
 #include <set>
 
+#include "dialogs/assign_profile.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
-#include "platform/controls.h"
-#include "platform/dialog.h"
-#include "platform/test.h"
 #include "support/data_home.h"
-#include "windows/kit/controls/combo_boxes.h"
-#include "windows/kit/controls/dialog_items.h"
+#include "support/windows/dialog_input.h"
 
 namespace qm {
+using namespace dialogs::assign_profile;
 namespace {
-
-constexpr int kMessage = 1484, kNone = 1490, kEmbedded = 1491, kInput = 1494, kOther = 1492,
-              kProfiles = 1493, kOk = 1496;
 
 class AssignProfileDialogTest : public testing::Test {
  protected:
@@ -44,8 +39,8 @@ TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
         Kind kind;
         int checked;
     } kCases[] = {
-        {"nothing remembered", {}, {}, Kind::kNone, kNone},
-        {"embedded, but there is none", {}, {}, Kind::kEmbedded, kNone},
+        {"nothing remembered", {}, {}, Kind::kNone, kNoProfile},
+        {"embedded, but there is none", {}, {}, Kind::kEmbedded, kNoProfile},
         {"embedded", wide, {}, Kind::kEmbedded, kEmbedded},
         {"the input profile", wide, input, Kind::kFile, kInput},
         {"another file", {}, other, Kind::kFile, kOther},
@@ -54,7 +49,7 @@ TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
         ProfileQuestion question{"/pictures/a.tif", test.embedded, input,
                                  test.other,        test.kind,     {}};
         test::WhenModal([&](HWND dialog) {
-            for (int item : {kNone, kEmbedded, kInput, kOther}) {
+            for (int item : {kNoProfile, kEmbedded, kInput, kOther}) {
                 EXPECT_EQ(IsItemChecked(dialog, item), item == test.checked) << test.what << item;
             }
             const bool hasEmbedded = test.embedded.IsValid();
@@ -63,10 +58,10 @@ TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
                       hasEmbedded ? "The image a.tif contains an embedded profile that does not "
                                     "match your input profile settings."
                                   : "The image a.tif does not contain an embedded profile.");
-            test::Click(GetDlgItem(dialog, kOk));
+            test::ClickItem(dialog, kOk);
         });
         EXPECT_TRUE(AskImageProfile(nullptr, question)) << test.what;
-        EXPECT_EQ(question.kind, test.checked == kNone ? Kind::kNone : test.kind) << test.what;
+        EXPECT_EQ(question.kind, test.checked == kNoProfile ? Kind::kNone : test.kind) << test.what;
     }
 }
 
@@ -76,14 +71,14 @@ TEST_F(AssignProfileDialogTest, OffersSrgbAndEachProfileOnce) {
     SaveFileAtomically(GetIcmColorDirectory() + "again.icc", bytes);
     ProfileQuestion question{"a.tif", {}, {}, {}, ImageProfileKind::kNone, {}};
     test::WhenModal([&](HWND dialog) {
-        EXPECT_TRUE(IsItemChecked(dialog, kNone));
+        EXPECT_TRUE(IsItemChecked(dialog, kNoProfile));
         EXPECT_EQ(ComboGetSelectedText(dialog, kProfiles), ColorProfile(srgb).GetDescription());
         std::set<std::string> names;
         const int count = ComboGetCount(dialog, kProfiles);
         for (int i = 1; i <= count; ++i) names.insert(ComboGetItemText(dialog, kProfiles, i));
         EXPECT_EQ(static_cast<int>(names.size()), count);
-        test::Click(GetDlgItem(dialog, kOther));
-        test::Click(GetDlgItem(dialog, kOk));
+        test::ClickItem(dialog, kOther);
+        test::ClickItem(dialog, kOk);
     });
     EXPECT_TRUE(AskImageProfile(nullptr, question));
     EXPECT_EQ(question.chosen.GetPath(), srgb);
@@ -93,12 +88,11 @@ TEST_F(AssignProfileDialogTest, ChoosingFromTheListIsAChoice) {
     const ColorProfile input = Install("input");
     ProfileQuestion question{"a.tif", {}, input, {}, ImageProfileKind::kNone, {}};
     test::WhenModal([](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kInput));
-        ComboSelect(dialog, kProfiles, 2);
-        SendMessage(dialog, WM_COMMAND, MAKELONG(kProfiles, CBN_SELCHANGE));
+        test::ClickItem(dialog, kInput);
+        test::ChooseEntry(dialog, kProfiles, 2);
         EXPECT_FALSE(IsItemChecked(dialog, kInput));
         EXPECT_TRUE(IsItemChecked(dialog, kOther));
-        test::Click(GetDlgItem(dialog, kOk));
+        test::ClickItem(dialog, kOk);
     });
     EXPECT_TRUE(AskImageProfile(nullptr, question));
     EXPECT_EQ(question.kind, ImageProfileKind::kFile);

@@ -2,14 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/jpeg_options.h"
 #include "engine/formats/jpeg_options.h"
 #include "engine/settings/session_stores.h"
-#include "platform/dialog.h"
-#include "platform/test.h"
 #include "support/temp_folder.h"
-#include "windows/kit/controls/dialog_items.h"
+#include "support/windows/dialog_input.h"
 
 namespace qm::test {
+using namespace dialogs::jpeg_options;
 namespace {
 
 TEST(JpegOptionsDialog, ShowsAndStoresTheChoice) {
@@ -19,18 +19,18 @@ TEST(JpegOptionsDialog, ShowsAndStoresTheChoice) {
     SaveJpegOptions(gPreferenceFile, old);
 
     WhenModal([](HWND dialog) {
-        EXPECT_EQ(GetTrackbarPos(dialog, 1477), 8);
-        EXPECT_TRUE(IsItemChecked(dialog, 1483));
-        Click(GetDlgItem(dialog, 1484));
-        Click(GetDlgItem(dialog, IDCANCEL));
+        EXPECT_EQ(GetTrackbarPos(dialog, kQuality), 8);
+        EXPECT_TRUE(IsItemChecked(dialog, kOptimized));
+        ClickItem(dialog, kProgressive);
+        ClickItem(dialog, IDCANCEL);
     });
     EXPECT_FALSE(ShowJpegOptionsDialog(nullptr));
     EXPECT_EQ(LoadJpegOptions(gPreferenceFile), old);
 
     WhenModal([](HWND dialog) {
         EXPECT_TRUE(FindDialogFaults(dialog).empty());
-        Click(GetDlgItem(dialog, 1484));
-        Click(GetDlgItem(dialog, IDOK));
+        ClickItem(dialog, kProgressive);
+        ClickItem(dialog, IDOK);
     });
     EXPECT_TRUE(ShowJpegOptionsDialog(nullptr));
     EXPECT_EQ(LoadJpegOptions(gPreferenceFile),

@@ -5,29 +5,22 @@
 #include <cstring>
 #include <filesystem>
 
+#include "dialogs/confirm_printing.h"
+#include "dialogs/soft_proof.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/settings/general_settings.h"
-#include "platform/controls.h"
-#include "platform/test.h"
 #include "support/data_home.h"
-#include "windows/kit/controls/combo_boxes.h"
-#include "windows/kit/controls/dialog_items.h"
+#include "support/windows/dialog_input.h"
+#include "windows/proof/confirm_printing.h"
 
 namespace qm {
+using namespace dialogs::confirm_printing;
+using namespace dialogs::soft_proof;
 namespace {
-
-constexpr int kActive = 1460, kWedge = 1462, kReference = 1463, kPaper = 1464, kSavesInks = 1467,
-              kColorMatch = 1469;
-
-void Press(HWND dialog, int item) { SendMessage(GetDlgItem(dialog, item), BM_CLICK); }
-void Choose(HWND dialog, int combo, int entry) {
-    ComboSelect(dialog, combo, entry);
-    SendMessage(dialog, WM_COMMAND, MAKELONG(combo, CBN_SELCHANGE));
-}
 
 class SoftProofDialogTest : public testing::Test {
  protected:
@@ -57,14 +50,14 @@ TEST_F(SoftProofDialogTest, CancelBringsEverythingBack) {
     test::WhenModal([&](HWND dialog) {
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kActive)));
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kSavesInks)));
-        Press(dialog, kActive);
+        test::ClickItem(dialog, kActive);
         EXPECT_TRUE(TheSoftProof().IsSoftProofActive());
         EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, kSavesInks)));
-        Press(dialog, kPaper);
-        Press(dialog, kSavesInks);
-        Choose(dialog, kColorMatch, 2);
+        test::ClickItem(dialog, kPaper);
+        test::ClickItem(dialog, kSavesInks);
+        test::ChooseEntry(dialog, kColorMatch, 2);
         EXPECT_EQ(TheSoftProof().Choices().referenceIntent, kRelativeColorimetric);
-        Press(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
     RunSoftProofDialog(nullptr, false);
     EXPECT_EQ(std::memcmp(&TheSoftProof().Choices(), &before, sizeof(before)), 0);
@@ -72,26 +65,25 @@ TEST_F(SoftProofDialogTest, CancelBringsEverythingBack) {
 
 TEST_F(SoftProofDialogTest, WithoutAWedgeTheProofGoesOff) {
     test::WhenModal([&](HWND dialog) {
-        Press(dialog, kActive);
-        Choose(dialog, kWedge, 1);
+        test::ClickItem(dialog, kActive);
+        test::ChooseEntry(dialog, kWedge, 1);
         EXPECT_FALSE(TheSoftProof().IsSoftProofActive());
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kActive)));
-        Choose(dialog, kWedge, 2);
-        Choose(dialog, kReference, 1);
+        test::ChooseEntry(dialog, kWedge, 2);
+        test::ChooseEntry(dialog, kReference, 1);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kActive)));
-        Press(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     RunSoftProofDialog(nullptr, false);
     EXPECT_EQ(LoadText(TheSoftProof().Choices().referenceProfile), "");
 }
 
 TEST(ConfirmPrinting, OnlyYesConfirms) {
-    constexpr int kNo = 1477, kYes = 1478, kDontAsk = 1479;
     for (const int item : {kNo, kYes, int{IDCANCEL}}) {
         bool dontAsk = false;
         test::WhenModal([&](HWND dialog) {
-            Press(dialog, kDontAsk);
-            SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(item));
+            test::ClickItem(dialog, kDontAsk);
+            SendCommand(dialog, item);
         });
         EXPECT_EQ(ConfirmPrinting(nullptr, &dontAsk), item == kYes);
         EXPECT_TRUE(dontAsk);
