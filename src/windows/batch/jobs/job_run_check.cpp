@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/job_run_check.h"
 
+#include "engine/base/text/filled_text.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
@@ -7,8 +8,12 @@
 namespace qm {
 namespace {
 
-constexpr int kReplaceDocuments = 502, kReplacesSource = 148, kOtherType = 1629,
-              kSaveAsTiff = 1630;  // texts
+enum Text {
+    kReplacesSource = 148,
+    kReplaceDocuments = 502,
+    kOtherType = 1629,
+    kSaveAsTiff = 1630,
+};
 
 bool AskForTiff(HWND owner, int obstacle) {
     const std::string text = LoadString(kOtherType) + "\n" + LoadString(kNoteTitle) + ":\n" +
@@ -26,6 +31,11 @@ bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
         return false;
     }
     return !problems.replacesFiles || Confirm(kReplaceDocuments);
+}
+
+void ShowNothingToRun(HWND owner, int textId, const std::string& reset) {
+    MessageBox(owner, FillText(LoadString(textId), {reset}), LoadString(kNoteTitle),
+               MB_OK | MB_ICONINFORMATION);
 }
 
 }  // namespace qm

@@ -1,5 +1,7 @@
-// What a person is asked before a job runs.
+// What a person is asked and told before a job runs.
 #pragma once
+
+#include <string>
 
 #include "engine/batch/jobs/job_run.h"
 #include "platform/window.h"
@@ -8,5 +10,9 @@ namespace qm {
 
 // False when the run must not begin.
 bool ConfirmJobRun(HWND owner, const JobProblems& problems);
+
+// Nothing runs, since all that was chosen has run before. `textId` says so, and that it can run
+// again with what is called `reset`.
+void ShowNothingToRun(HWND owner, int textId, const std::string& reset);
 
 }  // namespace qm

@@ -8,7 +8,6 @@
 
 #include "dialogs/jobs.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
@@ -477,8 +476,7 @@ void JobWindow::Start() {
         PlanJob(*gJob, selected.empty() ? ChooseAllEntries(*gJob) : selected);
     if (plan.empty()) {
         const int text = selected.empty() ? kAllHaveRun : kSelectedHaveRun;
-        ShowWarning(FillText(LoadString(text), {LoadString(kResetStatusText)}));
-        return;
+        return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
     if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) return;
     SetHelpLine("");

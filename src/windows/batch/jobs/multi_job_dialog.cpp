@@ -10,7 +10,6 @@
 #include "dialogs/multi_job.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
-#include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -169,7 +168,7 @@ class MultiJobDialog : public DialogPanelBase {
     // once.
     bool MayRun(const std::vector<PlannedJob>& jobs) {
         if (std::ranges::all_of(jobs, [](const PlannedJob& job) { return job.plan.empty(); })) {
-            ShowWarning(FillText(LoadString(kAllHaveRun), {GetItemText(m_window, kResetsStatus)}));
+            ShowNothingToRun(m_window, kAllHaveRun, GetItemText(m_window, kResetsStatus));
             return false;
         }
         return ConfirmJobRun(m_window, FindProblems(jobs)) &&
