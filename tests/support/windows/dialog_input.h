@@ -11,11 +11,10 @@ namespace qm::test {
 
 inline void ClickItem(HWND dialog, int item) { Click(GetDlgItem(dialog, item)); }
 
-// In place of what stands in the field.
+// Goes into the field and types in place of what stands there.
 inline void TypeInto(HWND dialog, int edit, const char* text) {
-    const HWND field = GetDlgItem(dialog, edit);
-    SelectText(field);
-    Type(field, text);
+    FocusItemAndSelect(dialog, edit);
+    Type(GetDlgItem(dialog, edit), text);
 }
 
 // An entry of a combo box. Positions count from 1.
