@@ -1,5 +1,5 @@
 // How frames and pictures come into a job: from the main window, and dropped on the list. Pictures
-// are listed at once; their small pictures follow in the background.
+// are listed at once; their small pictures follow in the background (job_thumbnails.h).
 #pragma once
 
 #include <cstdint>
@@ -25,11 +25,5 @@ struct DroppedContent {
 };
 DroppedContent TakeDropped(const Drop& drop);
 bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job);
-
-// Begins to make the small pictures that entries lack. `TakeJobThumbnails` hands over what is ready
-// and corrects it, for a moment only; true when entries have changed.
-void StartJobThumbnailWorker(const Job& job);
-bool TakeJobThumbnails(Job& job);
-void StopJobThumbnailWorker();
 
 }  // namespace qm

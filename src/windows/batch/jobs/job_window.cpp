@@ -23,6 +23,7 @@
 #include "windows/batch/jobs/job_menu.h"
 #include "windows/batch/jobs/job_output_choice.h"
 #include "windows/batch/jobs/job_run_check.h"
+#include "windows/batch/jobs/job_thumbnails.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/controls/popup_menu.h"

@@ -1,0 +1,76 @@
+#include "windows/batch/jobs/job_thumbnails.h"
+
+#include <chrono>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/lighttable/thumbnail_worker.h"
+
+namespace qm {
+namespace {
+
+struct Arrived {
+    std::mutex mutex;
+    std::map<std::string, LoadedThumbnail> thumbnails;
+};
+// Threads may still report when the program ends.
+std::shared_ptr<Arrived> gArrived = std::make_shared<Arrived>();
+std::unique_ptr<ThumbnailWorker> gWorker;
+
+constexpr auto kMomentForCorrections = std::chrono::milliseconds(40);
+
+}  // namespace
+
+void StartJobThumbnailWorker(const Job& job) {
+    std::vector<ThumbnailRequest> requests;
+    for (const JobEntry& entry : job.entries) {
+        if (!entry.thumbnail && entry.HasFile())
+            requests.push_back({.path = entry.path, .side = kJobThumbnailSide});
+    }
+    if (requests.empty()) return;
+    if (!gWorker) {
+        const auto report = [arrived = gArrived](const ThumbnailRequest& request,
+                                                 LoadedThumbnail thumbnail) {
+            const std::lock_guard lock(arrived->mutex);
+            arrived->thumbnails[request.path] = std::move(thumbnail);
+        };
+        gWorker = std::make_unique<ThumbnailWorker>(LoadThumbnailOfFile, report);
+    }
+    gWorker->Want(std::move(requests));
+}
+
+bool TakeJobThumbnails(Job& job) {
+    std::map<std::string, LoadedThumbnail> arrived;
+    {
+        const std::lock_guard lock(gArrived->mutex);
+        std::swap(arrived, gArrived->thumbnails);
+    }
+    bool isChanged = false;
+    for (JobEntry& entry : job.entries) {
+        const auto found = arrived.find(entry.path);
+        if (entry.thumbnail || found == arrived.end()) continue;
+        // Of a damaged file only the beginning may be readable.
+        if (!found->second.hasImage || !found->second.picture) continue;
+        TakeFileThumbnail(*found->second.picture, entry);
+        isChanged = true;
+    }
+    std::vector<JobEntry*> uncorrected;
+    for (JobEntry& entry : job.entries) {
+        if (entry.thumbnail && !entry.corrected) uncorrected.push_back(&entry);
+    }
+    RefreshEntries(uncorrected, kMomentForCorrections);
+    return isChanged || !uncorrected.empty();
+}
+
+void StopJobThumbnailWorker() {
+    if (gWorker) gWorker->Stop();
+    const std::lock_guard lock(gArrived->mutex);
+    gArrived->thumbnails.clear();
+}
+
+}  // namespace qm
