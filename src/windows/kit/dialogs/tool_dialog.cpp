@@ -163,6 +163,13 @@ void ToolDialog::Changed(bool isMoving) {
     ShowChange(isMoving);
 }
 
+bool ToolDialog::Change(const std::function<void()>& change) {
+    TakeUndoPoint();
+    change();
+    Changed();
+    return true;
+}
+
 void ToolDialog::ShowChange(bool isMoving) {
     OnInitDone();
     if (isMoving) {

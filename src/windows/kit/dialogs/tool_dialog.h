@@ -6,6 +6,8 @@
 // below. Buttons 1, 2 and 3 are OK, Cancel and Reset. docs/windows.md shows examples.
 #pragma once
 
+#include <functional>
+
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/tone_channel_block.h"
 #include "engine/session/frame_snapshots.h"
@@ -88,6 +90,8 @@ class ToolDialog : public DialogPanelBase {
     void TakeBackChange();
     // Shows a change that was made outside the number fields, in the controls and on the preview.
     void Changed(bool isMoving = false);
+    // All of it: a change that is one step for Ctrl+Z. Answers true, as `OnToolCommand` does then.
+    bool Change(const std::function<void()>& change);
     // Brings all controls up to date when only what they show is another, not the settings.
     void ShowControls();
     // Asks for `PreviewCursor` again, when a key has changed it while the mouse rests.

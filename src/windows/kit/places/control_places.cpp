@@ -106,6 +106,11 @@ void FitWindowToChildren(HWND window, int margin, bool keepWidth) {
     ResizeItem(window, 0, keepWidth ? client.right : right + margin, bottom + margin);
 }
 
+void FitDialogHeight(HWND dialog) {
+    constexpr int kMargin = 10;  // template units
+    FitWindowToChildren(dialog, UnitsToPixels(dialog, kMargin), true);
+}
+
 LayoutTable::LayoutTable(std::initializer_list<int> ids)
     : LayoutTable(std::span<const int>(ids.begin(), ids.size())) {}
 
@@ -118,7 +123,9 @@ LayoutTable::LayoutTable(std::span<const int> ids) {
 LayoutTable LayoutTable::OfVisibleChildren(HWND window) {
     std::vector<int> ids;
     for (HWND child : VisibleChildren(window)) ids.push_back(GetDlgCtrlID(child));
-    return LayoutTable(ids);
+    LayoutTable table(ids);
+    table.CollectControlRects(window);
+    return table;
 }
 
 RECT LayoutTable::CollectControlRects(HWND window) {
@@ -206,6 +213,15 @@ int LayoutTable::Collapse(int first, int second, int distance) {
     MarkHidden(first);
     MarkHidden(second);
     return PullUp(second > 0 ? second : first, distance);
+}
+
+void LayoutTable::HideRow(std::initializer_list<int> row) {
+    HideRow(std::span(row.begin(), row.size()));
+}
+
+void LayoutTable::HideRow(std::span<const int> row) {
+    for (const int id : row) MarkHidden(id);
+    PullUp(row.front());
 }
 
 SIZE LayoutTable::GetExtent(int marginX, int marginY, std::span<const int> excluded) const {

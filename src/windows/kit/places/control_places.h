@@ -25,6 +25,8 @@ void CloseGapBelowItem(HWND window, int item);
 // Makes the window end `margin` pixels beyond its lowest and, without `keepWidth`, its rightmost
 // visible control.
 void FitWindowToChildren(HWND window, int margin, bool keepWidth = false);
+// Makes a dialog end below its lowest visible control, as its template does.
+void FitDialogHeight(HWND dialog);
 
 // --- Layout tables --------------------------------------------------------------------------
 
@@ -39,7 +41,7 @@ class LayoutTable {
     LayoutTable() = default;
     LayoutTable(std::initializer_list<int> ids);
     explicit LayoutTable(std::span<const int> ids);
-    // All controls that aren't hidden.
+    // All controls that aren't hidden, in their present places.
     static LayoutTable OfVisibleChildren(HWND window);
 
     // Takes the present places as the designed ones and answers what they cover together.
@@ -59,6 +61,9 @@ class LayoutTable {
     int PullUp(int id, int distance = 0);
     // Hides one or two controls of a row (0: none) and closes the gap.
     int Collapse(int first, int second = 0, int distance = 0);
+    // Hides the controls of a row (0: none). The next one takes the place of the first of them.
+    void HideRow(std::initializer_list<int> row);
+    void HideRow(std::span<const int> row);
     // Right and bottom edge of what is visible, plus the margins.
     SIZE GetExtent(int marginX, int marginY, std::span<const int> excluded = {}) const;
 
