@@ -248,8 +248,8 @@ class CloningDialog : public ToolDialog {
 
     bool CanClose(bool keepsChanges) override {
         if (!keepsChanges || m_session.Store()) return true;
-        constexpr int kNotSaved = 61850;
-        ShowError(kNotSaved);
+        constexpr int kStrokesNotSavedText = 61850;
+        ShowError(kStrokesNotSavedText);
         return false;
     }
 

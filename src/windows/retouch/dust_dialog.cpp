@@ -1,7 +1,7 @@
 #include "windows/retouch/dust_dialog.h"
 
 #include <algorithm>
-#include <iterator>
+#include <initializer_list>
 #include <optional>
 #include <span>
 #include <utility>
@@ -13,12 +13,14 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/mask_backup.h"
+#include "engine/retouch/dust/dust_edits.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "platform/base/string_table.h"
 #include "platform/services.h"
 #include "windows/frames/mask_choice.h"
+#include "windows/kit/controls/control_sets.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
@@ -36,274 +38,202 @@ namespace qm {
 using namespace dialogs::dust;
 namespace {
 
-// Controls that stand in one row; 0: none.
-struct ControlRow {
-    int label;
-    int slider;
-    int edit;
+enum Text {
+    kDeletePresetText = 61830,
+    kSavePresetText,
+    kPresetNameText,
+    kPresetQuestionText,
+    kSetText,
+    kNoPictureText,
+    kDefectText,
+    kRejectedText,
 };
-constexpr ControlRow kExtensionRow{1597, 1132, 1593};
-constexpr ControlRow kScratchRows[] = {
-    {1604, 1135, 1608}, {1606, 1141, 1610}, {1605, 1136, 1609}, {1607, 1137, 1611}};
-constexpr ControlRow kInfraredDetectionRow{1600, 1138, 1601};
-constexpr ControlRow kInfraredSizeRow{1642, 1139, 1643};
 
-constexpr int kDeletePreset = 61830;  // texts
-constexpr int kSavePreset = 61831;
-constexpr int kPresetName = 61832;
-constexpr int kPresetQuestion = 61833;
-constexpr int kSetText = 61834;
-constexpr int kHintText = 61835;
-constexpr int kDefectText = 61836;
-constexpr int kRejectedText = 61837;
+constexpr unsigned kCursorInterval = 100;  // ms
+
+// A number: the text before it, its slider and its field.
+struct NumberRow {
+    int label = 0;
+    int slider = 0;
+    int edit = 0;
+};
+constexpr NumberRow kDetectionRow{kDetectionLabel, kDetectionSlider, kDetection};
+constexpr NumberRow kDefectSizeRow{kDefectSizeLabel, kDefectSizeSlider, kDefectSize};
+constexpr NumberRow kIntensityRow{kIntensityLabel, kIntensitySlider, kIntensity};
+constexpr NumberRow kExtensionRow{kExtensionLabel, kExtensionSlider, kExtension};
+constexpr NumberRow kScratchWidthRow{kScratchWidthLabel, kScratchWidthSlider, kScratchWidth};
+constexpr NumberRow kScratchContrastRow{kScratchContrastLabel, kScratchContrastSlider,
+                                        kScratchContrast};
+constexpr NumberRow kScratchLengthRow{kScratchLengthLabel, kScratchLengthSlider, kScratchLength};
+constexpr NumberRow kScratchContinuityRow{kScratchContinuityLabel, kScratchContinuitySlider,
+                                          kScratchContinuity};
+constexpr NumberRow kInfraredDetectionRow{kInfraredDetectionLabel, kInfraredDetectionSlider,
+                                          kInfraredDetection};
+constexpr NumberRow kInfraredDefectSizeRow{kInfraredDefectSizeLabel, kInfraredDefectSizeSlider,
+                                           kInfraredDefectSize};
 
 class DustDialog : public ToolDialog {
  public:
     explicit DustDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kDust) {}
 
  private:
-    // --- The sets -----------------------------------------------------------------------------
-
-    static FrameSettings& Frame() { return CurrentFrame(); }
-    static int CountSets() { return Frame().dustSetCount; }
-    static DustSettings& DustSetAt(int index) { return Frame().dustSets[index]; }
-    static DustSettings& Current() { return DustSetAt(Frame().dustSetCurrent - 1); }
+    static DustSettings& CurrentSet() { return CurrentDustSet(CurrentFrame()); }
     static bool IsExpert() { return gGeneralSettings.internalDSCExpertModeOn != 0; }
     static DustView View() {
         return static_cast<DustView>(std::clamp(gGeneralSettings.internalDSCDisplayMode, 0, 2));
     }
     bool UsesInfrared() const { return m_usesInfrared && gCurrentImage.hasInfrared; }
 
-    // What a set shows is what it will do.
-    void RepairSets() {
-        FrameSettings& frame = Frame();
-        frame.dustSetCount = std::clamp<int16_t>(frame.dustSetCount, 1, kMaximumDustSets);
-        frame.dustSetCurrent = std::clamp<int16_t>(frame.dustSetCurrent, 1, frame.dustSetCount);
-        for (int index = 0; index < CountSets(); ++index) {
-            DustSettings& set = DustSetAt(index);
-            const bool isExpert = true;  // what only experts see is kept
-            set = PrepareDustSetForRun(set, index + 1, isExpert, UsesInfrared());
-            set.inUse = 1;
-            // Scratches alone are only removed for experts: others would get a set without
-            // effect.
-            const bool removesScratches = IsExpert() && set.scratchRemoval;
-            if (!set.generalRemoval && !removesScratches && !set.infraredRemoval) {
-                set.generalRemoval = 1;
-            }
-        }
-    }
-
-    void ShowTabs() {
-        SetNumberedTabs(m_window, kSets, CountSets(), LoadString(kSetText));
-        SelectTab(m_window, kSets, Frame().dustSetCurrent - 1);
-    }
-
-    void AddSet() {
-        if (CountSets() == kMaximumDustSets) return MessageBeep();
-        FrameSettings& frame = Frame();
-        frame.dustSetCurrent = ++frame.dustSetCount;
-        Current() = {};
-        SetDefaultDustSettings(Current(), frame.dustSetCurrent, UsesInfrared());
-    }
-
-    void DeleteSet() {
-        if (CountSets() == 1) return MessageBeep();
-        FrameSettings& frame = Frame();
-        const auto first = frame.dustSets.begin() + frame.dustSetCurrent - 1;
-        std::rotate(first, first + 1, frame.dustSets.begin() + frame.dustSetCount);
-        frame.dustSets[--frame.dustSetCount] = {};
-        frame.dustSetCurrent = std::min(frame.dustSetCurrent, frame.dustSetCount);
-    }
-
-    void MoveSet(int step) {
-        FrameSettings& frame = Frame();
-        const int target = frame.dustSetCurrent + step;
-        if (target < 1 || target > CountSets()) return MessageBeep();
-        std::swap(Current(), DustSetAt(target - 1));
-        frame.dustSetCurrent = static_cast<int16_t>(target);
-    }
-
-    static DustSettings DefaultsOf(int set, bool usesInfrared) {
-        DustSettings defaults;
-        SetDefaultDustSettings(defaults, set, usesInfrared);
-        return defaults;
-    }
-
-    void ResetSet() {
-        const auto mask = Current().maskName;
-        Current() = DefaultsOf(Frame().dustSetCurrent, UsesInfrared());
-        Current().maskName = mask;
-    }
-
-    // General removal and removal by infrared exclude each other, and one way is always on.
-    void ChooseWays(DustSettings& set, int control, bool isOn) const {
-        if (control == kInfrared) {
-            set.infraredRemoval = isOn;
-            set.generalRemoval = !isOn;
-            if (isOn) set.scratchRemoval = 0;
-            return;
-        }
-        (control == kGeneral ? set.generalRemoval : set.scratchRemoval) = isOn;
-        const bool isAnyOn = set.generalRemoval || (IsExpert() && set.scratchRemoval);
-        if (!isAnyOn) set.scratchRemoval = 0;
-        set.infraredRemoval = !isAnyOn && UsesInfrared();
-        if (isAnyOn || set.infraredRemoval) return;
-        const bool takesScratches = control == kGeneral && IsExpert();
-        (takesScratches ? set.scratchRemoval : set.generalRemoval) = 1;
-    }
-
-    // --- The dialog ---------------------------------------------------------------------------
+    // --- Opening and closing ------------------------------------------------------------------
 
     void InitTool() override {
-        m_usesInfrared =
-            Frame().dustMode == kInfraredDust || Frame().dustMode == kAutomaticInfraredDust;
-        RepairSets();
+        const uint8_t mode = CurrentFrame().dustMode;
+        m_usesInfrared = mode == kInfraredDust || mode == kAutomaticInfraredDust;
+        RepairDustSets(CurrentFrame(), IsExpert(), UsesInfrared());
         m_pictures.Attach(GetDlgItem(m_window, kNavigator));
-        m_masks.Attach(
-            m_window, kMasks, kMaskTool,
-            {.name = [] { return LoadText(Current().maskName); },
-             .setName = [](const std::string& name) { StoreText(Current().maskName, name); },
-             .tool = &WritableGeneralSettings().internalMaskMode,
-             .beforeChange = [this] { TakeUndoPoint(); },
-             .changed = [this] { Changed(); },
-             .masksInUse = [] { return FindMasksInUse(); },
-             .places = [this] { return MaskPlaces(); }});
+        AttachMasks();
         m_presets.Attach(m_window, kPresets, DescribePresets(),
-                         {.remove = kDeletePreset, .save = kSavePreset});
-        SetFields({Number({1599, 1133, 1595}, 1, 100, &DustSettings::detection),
-                   Number({1598, 1140, 1594}, 1, 12, &DustSettings::defectSize),
-                   Number({1596, 1134, 1592}, 1, 100, &DustSettings::intensity),
+                         {.remove = kDeletePresetText, .save = kSavePresetText});
+        SetFields({Number(kDetectionRow, 1, 100, &DustSettings::detection),
+                   Number(kDefectSizeRow, 1, 12, &DustSettings::defectSize),
+                   Number(kIntensityRow, 1, 100, &DustSettings::intensity),
                    Number(kExtensionRow, 0, 4, &DustSettings::correctionExtension),
-                   Number(kScratchRows[0], 1, 10, &DustSettings::scratchWidth),
-                   Number(kScratchRows[1], 1, 50, &DustSettings::scratchContrast),
-                   Number(kScratchRows[2], 5, 200, &DustSettings::scratchLength),
-                   Number(kScratchRows[3], 0, 10, &DustSettings::scratchContinuity),
+                   Number(kScratchWidthRow, 1, 10, &DustSettings::scratchWidth),
+                   Number(kScratchContrastRow, 1, 50, &DustSettings::scratchContrast),
+                   Number(kScratchLengthRow, 5, 200, &DustSettings::scratchLength),
+                   Number(kScratchContinuityRow, 0, 10, &DustSettings::scratchContinuity),
                    Number(kInfraredDetectionRow, 1, 20, &DustSettings::infraredDetection),
-                   Number(kInfraredSizeRow, 1, 10, &DustSettings::infraredDefectSize)});
+                   Number(kInfraredDefectSizeRow, 1, 10, &DustSettings::infraredDefectSize)});
         m_places = LayoutTable::OfVisibleChildren(m_window);
-        m_places.CollectControlRects(m_window);
-        Arrange();
+        ArrangeRows();
         SetTimer(m_window, kCursorTimer, kCursorInterval);
     }
 
-    std::vector<MaskPlace> MaskPlaces() const {
-        if (!m_pictures.HasPicture()) return {};
-        return {m_pictures.PreviewPlace(), m_pictures.NavigatorPlace()};
-    }
-
-    // There is one kind of presets for pictures with an infrared channel and one for all others.
-    PresetSource DescribePresets() {
-        return {.type = MakeFourCharCode(UsesInfrared() ? "iPLX" : "Dscr"),
-                .size = sizeof(DustSettings),
-                .lowestId = 128,
-                .proposedName = kPresetName,
-                .nameQuestion = kPresetQuestion,
-                .isCurrent =
-                    [this](std::span<const uint8_t> data) {
-                        DustSettings preset;
-                        return RecordFromBytes(data, preset) &&
-                               HaveEqualDustValues(preset, Current(), UsesInfrared());
-                    },
-                .apply = [this](std::span<const uint8_t> data) { ApplyPreset(data); },
-                .record =
-                    [] {
-                        const auto bytes = RecordBytes(Current());
-                        return std::vector<uint8_t>(bytes.begin(), bytes.end());
-                    }};
-    }
-
     template <class Value>
-    static NumberField Number(const ControlRow& row, int smallest, int largest,
+    static NumberField Number(const NumberRow& row, double smallest, double largest,
                               Value DustSettings::*value) {
-        return {
-            .edit = row.edit,
-            .slider = row.slider,
-            .smallest = double(smallest),
-            .largest = double(largest),
-            .value = [value] { return double(Current().*value); },
-            .setValue = [value](double number) { Current().*value = static_cast<Value>(number); }};
+        return {.edit = row.edit,
+                .slider = row.slider,
+                .smallest = smallest,
+                .largest = largest,
+                .value = [value] { return double(CurrentSet().*value); },
+                .setValue =
+                    [value](double number) { CurrentSet().*value = static_cast<Value>(number); }};
     }
 
-    void HideNumber(const ControlRow& number) {
-        for (const int control : {number.label, number.slider, number.edit}) {
-            m_places.MarkHidden(control);
-        }
+    // Masks are stored while they are drawn.
+    void SaveForCancel() override {
+        ToolDialog::SaveForCancel();
+        m_storedMasks.emplace(kMaskType);
     }
-    // One or two numbers stand in a row.
-    void HideRow(const ControlRow& first, const ControlRow* second = nullptr) {
-        if (second) HideNumber(*second);
-        m_places.MarkHidden(first.label);
-        m_places.Collapse(first.edit, first.slider);
+    void RestoreForCancel() override {
+        ToolDialog::RestoreForCancel();
+        if (m_storedMasks && !m_storedMasks->Restore()) ReportUnsavedMask();
+    }
+    ToolState PresentState() override { return ToolState(MaskBackup(kMaskType)); }
+    void BringBackState(const ToolState& state) override {
+        if (!state.As<MaskBackup>()->Restore()) ReportUnsavedMask();
     }
 
-    // Shows what the person can use: scratches and a few finer values are for experts, the infrared
-    // channel is for pictures that have one.
-    void Arrange() {
+    void OnToolClosed() override {
+        KillTimer(m_window, kCursorTimer);
+        TakeRoomBack();
+    }
+
+    // --- What is seen -------------------------------------------------------------------------
+
+    // Scratches and a few finer values are for experts, the infrared channel is for pictures that
+    // have one.
+    void ArrangeRows() {
         m_places.Reset();
         if (!UsesInfrared()) {
-            HideRow(kInfraredDetectionRow, &kInfraredSizeRow);
-            m_places.Collapse(kInfrared);
+            HideNumbers(kInfraredDetectionRow, kInfraredDefectSizeRow);
+            m_places.HideRow({kInfraredRemoval});
         } else if (!IsExpert()) {
-            HideNumber(kInfraredSizeRow);
+            const auto& [label, slider, edit] = kInfraredDefectSizeRow;
+            for (const int control : {label, slider, edit}) m_places.MarkHidden(control);
         }
         if (!IsExpert()) {
-            for (const int control : {1633, 1634, 1635, 1617, 1626}) m_places.MarkHidden(control);
-            m_places.Collapse(kVertical);
-            HideRow(kScratchRows[2], &kScratchRows[3]);
-            HideRow(kScratchRows[0], &kScratchRows[1]);
-            m_places.Collapse(kScratches);
-            HideRow(kExtensionRow);
+            m_places.HideRow({kScratchTypeLabel, kWhiteScratches, kBlackScratches,
+                              kOrientationLabel, kHorizontalScratches, kVerticalScratches});
+            HideNumbers(kScratchLengthRow, kScratchContinuityRow);
+            HideNumbers(kScratchWidthRow, kScratchContrastRow);
+            m_places.HideRow({kScratchRemoval});
+            HideNumbers(kExtensionRow);
         }
         m_places.Apply(m_window);
-        FitWindowToChildren(m_window, kMargin * GetWindowScale(m_window), true);
+        FitDialogHeight(m_window);
+    }
+    // One or two numbers stand in a row.
+    void HideNumbers(const NumberRow& first, const NumberRow& second = {}) {
+        m_places.HideRow(
+            {first.slider, first.edit, first.label, second.slider, second.edit, second.label});
     }
 
     void ShowValues() override {
-        ShowTabs();
-        const DustSettings& set = Current();
+        ShowSets();
+        ShowChoices();
+        ShowWhatCanBeUsed();
+        m_masks.Show();
+        m_presets.ShowCurrent();
+        ShowLegend();
+        if (!m_pictures.HasPicture())
+            DrawHint(m_window, kNavigator, LoadString(kNoPictureText), GetWarningColor());
+    }
+
+    void ShowSets() {
+        const int count = CurrentFrame().dustSetCount, current = CurrentFrame().dustSetCurrent;
+        SetNumberedTabs(m_window, kTabs, count, LoadString(kSetText));
+        SelectTab(m_window, kTabs, current - 1);
+        EnableItem(m_window, kAddSet, count < kMaximumDustSets);
+        EnableItem(m_window, kDeleteSet, count > 1);
+        EnableItem(m_window, kMoveLeft, current > 1);
+        EnableItem(m_window, kMoveRight, current < count);
+        EnableItem(
+            m_window, kResetSet,
+            !HaveEqualDustValues(CurrentSet(), DefaultDustSet(current, UsesInfrared()), true));
+    }
+
+    void ShowChoices() {
         SetItemCheck(m_window, kExpert, IsExpert());
         SetItemCheck(m_window, kUncorrectedView, View() == DustView::kUncorrected);
         SetItemCheck(m_window, kMarkedView, View() == DustView::kMarked);
         SetItemCheck(m_window, kCorrectedView, View() == DustView::kCorrected);
-        SetItemCheck(m_window, kGeneral, set.generalRemoval);
-        SetItemCheck(m_window, kScratches, set.scratchRemoval);
-        SetItemCheck(m_window, kInfrared, set.infraredRemoval);
+        const DustSettings& set = CurrentSet();
+        SetItemCheck(m_window, kGeneralRemoval, set.generalRemoval);
+        SetItemCheck(m_window, kScratchRemoval, set.scratchRemoval);
+        SetItemCheck(m_window, kInfraredRemoval, set.infraredRemoval);
         SetItemCheck(m_window, kAllDefectTypes, set.defectType == kAllDefects);
         SetItemCheck(m_window, kWhiteDefectType, set.defectType == kWhiteDefects);
         SetItemCheck(m_window, kBlackDefectType, set.defectType == kBlackDefects);
         SetItemCheck(m_window, kWhiteScratches, set.whiteScratches);
         SetItemCheck(m_window, kBlackScratches, !set.whiteScratches);
-        SetItemCheck(m_window, kHorizontal, !set.verticalScratches);
-        SetItemCheck(m_window, kVertical, set.verticalScratches);
-        for (const int control : {1595, 1133, 1594, 1140, 1592, 1134, 1593, 1132, 1618, 1619, 1620})
-            EnableItem(m_window, control, set.generalRemoval);
-        for (const ControlRow& row : kScratchRows) {
-            EnableItem(m_window, row.slider, set.scratchRemoval);
-            EnableItem(m_window, row.edit, set.scratchRemoval);
-        }
-        for (const int control : {1634, 1635, 1626, 1627})
-            EnableItem(m_window, control, set.scratchRemoval);
-        for (const int control : {1601, 1138, 1643, 1139})
-            EnableItem(m_window, control, set.infraredRemoval);
-
-        const int current = Frame().dustSetCurrent;
-        EnableItem(m_window, kNewSet, CountSets() < kMaximumDustSets);
-        EnableItem(m_window, kDeleteSet, CountSets() > 1);
-        EnableItem(m_window, kMoveLeft, current > 1);
-        EnableItem(m_window, kMoveRight, current < CountSets());
-        EnableItem(m_window, kResetSet,
-                   !HaveEqualDustValues(set, DefaultsOf(current, UsesInfrared()), true));
-        EnableItem(m_window, kSmallPart, m_pictures.HasPicture());
-        EnableItem(m_window, kSuggest,
-                   m_pictures.HasPicture() && (set.generalRemoval || set.infraredRemoval));
-        EnableItem(m_window, kMaskTool, m_pictures.HasPicture());
-        m_masks.Show();
-        m_presets.ShowCurrent();
-        ShowLegend();
-        if (!m_pictures.HasPicture())
-            DrawHint(m_window, kNavigator, LoadString(kHintText), GetWarningColor());
+        SetItemCheck(m_window, kHorizontalScratches, !set.verticalScratches);
+        SetItemCheck(m_window, kVerticalScratches, set.verticalScratches);
     }
 
+    void ShowWhatCanBeUsed() {
+        const DustSettings& set = CurrentSet();
+        EnableNumbers({kDetectionRow, kDefectSizeRow, kIntensityRow, kExtensionRow},
+                      set.generalRemoval);
+        EnableItems(m_window, {kAllDefectTypes, kWhiteDefectType, kBlackDefectType},
+                    set.generalRemoval);
+        EnableNumbers(
+            {kScratchWidthRow, kScratchContrastRow, kScratchLengthRow, kScratchContinuityRow},
+            set.scratchRemoval);
+        EnableItems(m_window,
+                    {kWhiteScratches, kBlackScratches, kHorizontalScratches, kVerticalScratches},
+                    set.scratchRemoval);
+        EnableNumbers({kInfraredDetectionRow, kInfraredDefectSizeRow}, set.infraredRemoval);
+        EnableItems(m_window, {kSmallPart, kMaskTool}, m_pictures.HasPicture());
+        EnableItem(m_window, kSuggestValues,
+                   m_pictures.HasPicture() && (set.generalRemoval || set.infraredRemoval));
+    }
+    void EnableNumbers(std::initializer_list<NumberRow> rows, bool enable) {
+        for (const NumberRow& row : rows) EnableItems(m_window, {row.slider, row.edit}, enable);
+    }
+
+    // What the colours of the marks mean.
     void ShowLegend() {
         const HWND legend = GetDlgItem(m_window, kLegend);
         ShowWindow(legend, View() == DustView::kMarked ? SW_SHOW : SW_HIDE);
@@ -325,9 +255,12 @@ class DustDialog : public ToolDialog {
         draw(1, RGB(0, 160, 0), kRejectedText);
     }
 
+    // --- The person's choices -----------------------------------------------------------------
+
     bool OnToolCommand(int control, int notification) override {
         if (m_masks.HandleCommand(control, notification)) return true;
-        if (HandleView(control) || HandleSets(control)) return true;
+        if (ChangeView(control) || ChangeListOfSets(control) || ChangeCurrentSet(control))
+            return true;
         switch (control) {
             case kNavigator:
                 if (notification == STN_CLICKED) PressNavigator();
@@ -335,79 +268,93 @@ class DustDialog : public ToolDialog {
             case kReadPicture:
                 ReadPicture();
                 return true;
-            case kSuggest:
+            case kSuggestValues:
                 SuggestValues();
                 return true;
             case kPresets:
                 if (notification == CBN_SELCHANGE) m_presets.HandleChoice();
                 return true;
             default:
-                return HandleChoice(control);
+                return false;
         }
     }
 
-    bool HandleView(int control) {
-        DustView view = View();
+    bool ChangeView(int control) {
+        const auto choose = [](DustView view) {
+            WritableGeneralSettings().internalDSCDisplayMode = static_cast<int32_t>(view);
+        };
         switch (control) {
             case kUncorrectedView:
-                view = DustView::kUncorrected;
+                choose(DustView::kUncorrected);
                 break;
             case kMarkedView:
-                view = DustView::kMarked;
+                choose(DustView::kMarked);
                 break;
             case kCorrectedView:
-                view = DustView::kCorrected;
+                choose(DustView::kCorrected);
                 break;
             case kSmallPart:
                 m_pictures.UseSmallPart(IsItemChecked(m_window, kSmallPart));
-                Changed();
-                return true;
+                break;
             case kExpert:
                 WritableGeneralSettings().internalDSCExpertModeOn =
                     IsItemChecked(m_window, kExpert);
-                RepairSets();
-                Arrange();
-                Changed();
-                return true;
+                RepairDustSets(CurrentFrame(), IsExpert(), UsesInfrared());
+                ArrangeRows();
+                break;
             default:
                 return false;
         }
-        WritableGeneralSettings().internalDSCDisplayMode = static_cast<int32_t>(view);
         Changed();
         return true;
     }
 
-    bool HandleSets(int control) {
-        const auto change = [&](const auto& action) {
-            TakeUndoPoint();
-            action();
-            Changed();
-            return true;
+    bool ChangeListOfSets(int control) {
+        const auto edit = [&](const auto& edit) {
+            return Change([&] {
+                if (!edit(CurrentFrame())) MessageBeep();
+            });
         };
         switch (control) {
-            case kNewSet:
-                return change([&] { AddSet(); });
+            case kAddSet:
+                return edit(
+                    [&](FrameSettings& frame) { return AddDustSet(frame, UsesInfrared()); });
             case kDeleteSet:
-                return change([&] { DeleteSet(); });
+                return edit(DeleteDustSet);
             case kMoveLeft:
-                return change([&] { MoveSet(-1); });
+                return edit([](FrameSettings& frame) { return MoveDustSet(frame, -1); });
             case kMoveRight:
-                return change([&] { MoveSet(1); });
+                return edit([](FrameSettings& frame) { return MoveDustSet(frame, 1); });
             case kResetSet:
-                return change([&] { ResetSet(); });
+                return Change([&] { ResetDustSet(CurrentFrame(), UsesInfrared()); });
             default:
                 return false;
         }
     }
 
-    // Check boxes and radio buttons.
-    bool HandleChoice(int control) {
-        DustSettings set = Current();
+    bool OnTabChosen(int, int tab) override {
+        FrameSettings& frame = CurrentFrame();
+        frame.dustSetCurrent = static_cast<int16_t>(std::clamp(tab + 1, 1, +frame.dustSetCount));
+        Changed();
+        return true;
+    }
+
+    // The check boxes and radio buttons of the current set.
+    bool ChangeCurrentSet(int control) {
+        DustSettings set = CurrentSet();
+        const auto change = [&](DustRemoval removal) {
+            SwitchDustRemoval(set, removal, IsItemChecked(m_window, control), IsExpert(),
+                              UsesInfrared());
+        };
         switch (control) {
-            case kGeneral:
-            case kScratches:
-            case kInfrared:
-                ChooseWays(set, control, IsItemChecked(m_window, control));
+            case kGeneralRemoval:
+                change(DustRemoval::kGeneral);
+                break;
+            case kScratchRemoval:
+                change(DustRemoval::kScratches);
+                break;
+            case kInfraredRemoval:
+                change(DustRemoval::kInfrared);
                 break;
             case kAllDefectTypes:
                 set.defectType = kAllDefects;
@@ -422,72 +369,99 @@ class DustDialog : public ToolDialog {
             case kBlackScratches:
                 set.whiteScratches = control == kWhiteScratches;
                 break;
-            case kHorizontal:
-            case kVertical:
-                set.verticalScratches = control == kVertical;
+            case kHorizontalScratches:
+            case kVerticalScratches:
+                set.verticalScratches = control == kVerticalScratches;
                 break;
             default:
                 return false;
         }
-        if (set == Current()) {
+        if (set == CurrentSet()) {
             ShowValues();
             return true;
         }
-        TakeUndoPoint();
-        Current() = set;
-        Changed();
-        return true;
+        return Change([&] { CurrentSet() = set; });
     }
 
-    bool OnTabChosen(int, int tab) override {
-        Frame().dustSetCurrent = static_cast<int16_t>(std::clamp(tab + 1, 1, CountSets()));
-        Changed();
-        return true;
+    // There is one kind of presets for pictures with an infrared channel and one for all others.
+    PresetSource DescribePresets() {
+        return {.type = MakeFourCharCode(UsesInfrared() ? "iPLX" : "Dscr"),
+                .size = sizeof(DustSettings),
+                .lowestId = 128,
+                .proposedName = kPresetNameText,
+                .nameQuestion = kPresetQuestionText,
+                .isCurrent =
+                    [this](std::span<const uint8_t> data) {
+                        DustSettings preset;
+                        return RecordFromBytes(data, preset) &&
+                               HaveEqualDustValues(preset, CurrentSet(), UsesInfrared());
+                    },
+                .apply = [this](std::span<const uint8_t> data) { ApplyPreset(data); },
+                .record =
+                    [] {
+                        const auto bytes = RecordBytes(CurrentSet());
+                        return std::vector<uint8_t>(bytes.begin(), bytes.end());
+                    }};
     }
 
-    // The set keeps its mask.
     void ApplyPreset(std::span<const uint8_t> data) {
         DustSettings preset;
         if (!RecordFromBytes(data, preset)) return;
-        TakeUndoPoint();
-        preset.maskName = Current().maskName;
-        Current() = preset;
-        RepairSets();
-        Changed();
+        Change([&] {
+            ReplaceDustSet(CurrentFrame(), preset);
+            RepairDustSets(CurrentFrame(), IsExpert(), UsesInfrared());
+        });
+    }
+
+    // --- The mask of a set --------------------------------------------------------------------
+
+    void AttachMasks() {
+        m_masks.Attach(
+            m_window, kMasks, kMaskTool,
+            {.name = [] { return LoadText(CurrentSet().maskName); },
+             .setName = [](const std::string& name) { StoreText(CurrentSet().maskName, name); },
+             .tool = &WritableGeneralSettings().internalMaskMode,
+             .beforeChange = [this] { TakeUndoPoint(); },
+             .changed = [this] { Changed(); },
+             .masksInUse = [] { return FindMasksInUse(); },
+             .places = [this]() -> std::vector<MaskPlace> {
+                 if (!m_pictures.HasPicture()) return {};
+                 return {m_pictures.PreviewPlace(), m_pictures.NavigatorPlace()};
+             }});
     }
 
     bool OnMouse(const MouseInput& mouse) override { return m_masks.HandleMouse(mouse); }
 
-    // Masks are stored while they are drawn.
-    ToolState PresentState() override { return ToolState(MaskBackup(kMaskType)); }
-    void BringBackState(const ToolState& state) override {
-        if (!state.As<MaskBackup>()->Restore()) ReportUnsavedMask();
+    // On the preview, each press draws.
+    bool DrawsOnMask() const { return CurrentSet().maskName[0] != 0 && !m_showsInfrared; }
+
+    void DrawOnMask(const MaskPlace& place) {
+        TakeUndoPoint();
+        m_masks.DrawPressed(false, place);
     }
-    void SaveForCancel() override {
-        ToolDialog::SaveForCancel();
-        m_storedMasks.emplace(kMaskType);
-    }
-    void RestoreForCancel() override {
-        ToolDialog::RestoreForCancel();
-        if (m_storedMasks && !m_storedMasks->Restore()) ReportUnsavedMask();
+
+    // Ctrl takes the outline away; together with Alt it shows what the mask leaves out.
+    DustPictures::MaskLook MaskLookByKeys() const {
+        using Look = DustPictures::MaskLook;
+        const bool isActive = GetActiveWindow() == m_window || IsActiveWindowOwn();
+        if (!isActive || !IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT)) return Look::kOutline;
+        return IsKeyDown(VK_MENU) ? Look::kRestHatched : Look::kHidden;
     }
 
     // --- The pictures -------------------------------------------------------------------------
 
     void ReadPicture() {
         EnableItem(m_window, kReadPicture, false);
-        const std::string problem = m_pictures.Read(Frame());
+        const std::string problem = m_pictures.Read(CurrentFrame());
         EnableItem(m_window, kReadPicture, true);
-        if (!problem.empty()) {
-            ShowError(problem);
-        }
+        if (!problem.empty()) ShowError(problem);
         Changed();
     }
 
     void SuggestValues() {
         if (!m_pictures.HasPicture()) return;
         TakeUndoPoint();
-        DustSettings& set = Current();
+        DustSettings& set = CurrentSet();
         if (set.infraredRemoval) {
             const InfraredStrength strength = m_pictures.Source().SuggestStrength();
             set.infraredDetection = std::clamp(strength.detection, 1, 20);
@@ -501,20 +475,21 @@ class DustDialog : public ToolDialog {
     void UpdateToolPreview(bool) override {
         if (!m_pictures.HasPicture()) return;
         if (m_showsInfrared) return m_pictures.ShowInfrared();
-        // Images that are delivered as they were scanned are only cleaned by infrared.
-        const bool isUnprocessed = Frame().bitsPerChannel == 16 && Frame().hdrOutput;
-        std::vector<DustSettings> sets;
-        for (int index = 0; index < Frame().dustSetCurrent; ++index) {
-            DustSettings& set = sets.emplace_back(
-                PrepareDustSetForRun(DustSetAt(index), index + 1, IsExpert(), UsesInfrared()));
-            if (isUnprocessed) set.generalRemoval = set.scratchRemoval = 0;
-        }
-        m_pictures.Show(sets, View(), LoadText(Current().maskName));
+        m_pictures.Show(SetsToShow(), View(), LoadText(CurrentSet().maskName));
     }
 
-    void DrawOnMask(const MaskPlace& place) {
-        TakeUndoPoint();
-        m_masks.DrawPressed(false, place);
+    // The current set works on what those before it have left.
+    std::vector<DustSettings> SetsToShow() const {
+        const FrameSettings& frame = CurrentFrame();
+        // Images that are delivered as they were scanned are only cleaned by infrared.
+        const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
+        std::vector<DustSettings> sets;
+        for (int index = 1; index <= frame.dustSetCurrent; ++index) {
+            DustSettings& set = sets.emplace_back(
+                PrepareDustSetForRun(frame.dustSets[index - 1], index, IsExpert(), UsesInfrared()));
+            if (isUnprocessed) set.generalRemoval = set.scratchRemoval = 0;
+        }
+        return sets;
     }
 
     // Here a plain press chooses the part that the preview shows.
@@ -524,15 +499,6 @@ class DustDialog : public ToolDialog {
         } else if (m_pictures.DragPart()) {
             UpdateToolPreview(false);
         }
-    }
-
-    bool DrawsOnMask() const { return Current().maskName[0] != 0 && !m_showsInfrared; }
-
-    // With Shift and Ctrl the mouse looks at the infrared channel.
-    void FollowInfraredKeys() {
-        const bool wants = UsesInfrared() && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL) &&
-                           IsPointInItem(PreviewItem(), 0, GetCursorPos());
-        if (std::exchange(m_showsInfrared, wants) != wants) UpdateToolPreview(false);
     }
 
     // A set's mask is drawn on. Without one, the picture is shown without corrections while the
@@ -588,21 +554,12 @@ class DustDialog : public ToolDialog {
         return true;
     }
 
-    // Ctrl takes the outline away; together with Alt it shows what the mask leaves out.
-    DustPictures::MaskLook MaskLookByKeys() const {
-        using Look = DustPictures::MaskLook;
-        const bool isActive = GetActiveWindow() == m_window || IsActiveWindowOwn();
-        if (!isActive || !IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT)) return Look::kOutline;
-        return IsKeyDown(VK_MENU) ? Look::kRestHatched : Look::kHidden;
+    // With Shift and Ctrl the mouse looks at the infrared channel.
+    void FollowInfraredKeys() {
+        const bool wants = UsesInfrared() && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL) &&
+                           IsPointInItem(PreviewItem(), 0, GetCursorPos());
+        if (std::exchange(m_showsInfrared, wants) != wants) UpdateToolPreview(false);
     }
-
-    void OnToolClosed() override {
-        KillTimer(m_window, kCursorTimer);
-        TakeRoomBack();
-    }
-
-    static constexpr unsigned kCursorInterval = 100;  // ms
-    static constexpr int kMargin = 10;                // template units
 
     bool m_usesInfrared = false;
     bool m_showsInfrared = false;

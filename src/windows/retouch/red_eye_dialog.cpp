@@ -43,11 +43,7 @@ class RedEyeDialog : public ToolDialog {
     }
 
     bool OnToolCommand(int control, int) override {
-        if (control != kOff) return false;
-        TakeUndoPoint();
-        CurrentFrame().redEyeName = {};
-        Changed();
-        return true;
+        return control == kOff && Change([] { CurrentFrame().redEyeName = {}; });
     }
 
     void ResetValues() override {

@@ -2,19 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/cloning.h"
+#include "dialogs/picture_settings.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {
+using namespace dialogs::cloning;
 namespace {
 
-constexpr int kBrushPicture = 1640, kWidth = 1644, kHeight = 1645, kLinked = 1355;
-constexpr int kCounter = 1377, kUndo = 1646;
 constexpr POINT kStain{100, 60}, kClean{200, 60};
 
 test::TestPicture MakeStain() {
@@ -40,7 +42,7 @@ class CloningDialogTest : public testing::Test {
         test::WhenModal([&](HWND dialog) {
             MoveWindow(dialog, 400, 0, 400, 500);  // beside the preview
             act(dialog);
-            test::Click(GetDlgItem(dialog, end));
+            test::ClickItem(dialog, end);
         });
         RunPixelCloningDialog(preview.Window());
     }
@@ -62,11 +64,10 @@ class CloningDialogTest : public testing::Test {
 
 TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
     Run([&](HWND dialog) {
-        FocusItemAndSelect(dialog, kWidth);
-        test::Type(GetDlgItem(dialog, kWidth), "0.1");
+        test::TypeInto(dialog, kWidth, "0.1");
         EXPECT_EQ(GetItemText(dialog, kHeight), "0.10");
         test::AnswerMenu(9);  // flat
-        test::Click(GetDlgItem(dialog, kBrushPicture));
+        test::ClickItem(dialog, kBrushPicture);
         Paint(kStain);
         EXPECT_NEAR(LevelAt(kStain), 20, 1) << "there is no source";
         EXPECT_EQ(GetItemText(dialog, kCounter), "0");
@@ -75,7 +76,7 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
         Paint(kStain);
         EXPECT_NEAR(LevelAt(kStain), 180, 3);
         EXPECT_EQ(GetItemText(dialog, kCounter), "1");
-        test::Click(GetDlgItem(dialog, kUndo));
+        test::ClickItem(dialog, kUndoStroke);
         EXPECT_NEAR(LevelAt(kStain), 20, 1);
         Paint(kStain);  // the way to the source has stayed
         EXPECT_NEAR(LevelAt(kStain), 180, 3);
@@ -88,7 +89,7 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
     const FrameSettings retouched = CurrentFrame();
     const auto undo = [&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kCounter), "1");
-        test::Click(GetDlgItem(dialog, kUndo));
+        test::ClickItem(dialog, kUndoStroke);
         EXPECT_NEAR(LevelAt(kStain), 20, 1);
     };
     Run(undo, IDCANCEL);
@@ -97,7 +98,6 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
 }
 
 TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
-    constexpr int kTabs = 1432;
     const PreviewGeometry& geometry = gFrameSource.preview;
     const double width = geometry.imageWidth, height = geometry.imageHeight;
     const auto showHalf = [&](double left) {
@@ -109,7 +109,7 @@ TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
     showHalf(width / 2);
     showPictureSettings({});
     const HWND settings = PictureSettingsWindow();
-    const HWND tabs = GetDlgItem(settings, kTabs);
+    const HWND tabs = GetDlgItem(settings, dialogs::picture_settings::kTabs);
     MoveWindow(settings, 400, 0, 400, 500);
     test::FireTimer(settings, kFollowTimer);
     Run([&](HWND dialog) {
@@ -139,7 +139,7 @@ TEST_F(CloningDialogTest, SaysWhenStrokesCantBeStored) {
         Paint(kStain);
         gSessionFile.Close();
         test::AnswerAlert(IDOK);
-        test::Click(GetDlgItem(dialog, IDOK));
+        test::ClickItem(dialog, IDOK);
         EXPECT_TRUE(IsWindow(dialog));
         EXPECT_TRUE(gSessionFile.Open(folder.File("session.prf")));
     });

@@ -5,22 +5,23 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "dialogs/dust.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/retouch/dust/dust_sets.h"
 #include "platform/controls.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
+#include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/main_window/command_ids.h"
 
 namespace qm {
+using namespace dialogs::dust;
 namespace {
 
-constexpr int kReadPicture = 1206, kSuggest = 1325, kExpert = 1324, kMasks = 1603, kMaskTool = 1333;
-constexpr int kUncorrected = 1330, kCorrected = 1331, kMarked = 1332;
-constexpr int kNewSet = 1625, kDeleteSet = 1622, kMoveLeft = 1624, kResetSet = 1630;
-constexpr int kGeneral = 1614, kScratches = 1615, kInfrared = 1638;
-constexpr int kDetection = 1595, kDefectSize = 1594, kLength = 1609;
 constexpr POINT kSpeck{150, 100};
 
 // Grey, with a dark speck, and rough in its last corner.
@@ -44,19 +45,15 @@ class DustDialogTest : public testing::Test {
  protected:
     explicit DustDialogTest(const test::TestPicture& picture = MakePicture()) : preview(picture) {
         SetMainAccelerators(nullptr);
-        CurrentFrame().dustMode = 1;
+        CurrentFrame().dustMode = kVisibleDust;
     }
     void Run(const std::function<void(HWND)>& act) {
         test::WhenModal([&](HWND dialog) {
             MoveWindow(dialog, 400, 0, 500, 700);  // beside the preview
             act(dialog);
-            if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
+            if (IsWindow(dialog)) test::ClickItem(dialog, IDOK);
         });
         RunDustScratchDialog(preview.Window());
-    }
-    static void TypeValue(HWND dialog, int field, const char* text) {
-        FocusItemAndSelect(dialog, field);
-        test::Type(GetDlgItem(dialog, field), text);
     }
     int ShownLevel(POINT point) const { return GetRValue(preview.ColorAt(point)); }
     static const DustSettings& DustSetAt(size_t index) { return CurrentFrame().dustSets[index]; }
@@ -66,20 +63,20 @@ class DustDialogTest : public testing::Test {
 
 TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
     Run([&](HWND dialog) {
-        for (const int control : {kSuggest, kMaskTool})
+        for (const int control : {kSuggestValues, kMaskTool})
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, control)));
-        test::Click(GetDlgItem(dialog, kReadPicture));
-        for (const int control : {kSuggest, kMaskTool})
+        test::ClickItem(dialog, kReadPicture);
+        for (const int control : {kSuggestValues, kMaskTool})
             EXPECT_TRUE(IsWindowEnabled(GetDlgItem(dialog, control)));
-        TypeValue(dialog, kDefectSize, "6");
-        TypeValue(dialog, kDetection, "50");
-        test::Click(GetDlgItem(dialog, kCorrected));
+        test::TypeInto(dialog, kDefectSize, "6");
+        test::TypeInto(dialog, kDetection, "50");
+        test::ClickItem(dialog, kCorrectedView);
         EXPECT_NEAR(ShownLevel(kSpeck), 160, 2);
-        test::Click(GetDlgItem(dialog, kUncorrected));
+        test::ClickItem(dialog, kUncorrectedView);
         EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
-        test::Click(GetDlgItem(dialog, kMarked));
+        test::ClickItem(dialog, kMarkedView);
         EXPECT_GT(ShownLevel(kSpeck), 90);
-        test::Click(GetDlgItem(dialog, kSuggest));
+        test::ClickItem(dialog, kSuggestValues);
         EXPECT_NE(DustSetAt(0).detection, 50);
     });
     // The preview is back.
@@ -87,11 +84,10 @@ TEST_F(DustDialogTest, ShowsWhatItFindsAndWhatItCorrects) {
 }
 
 TEST_F(DustDialogTest, ProposesTheSameValuesWhereverOneLooks) {
-    constexpr int kNavigator = 1047;
     MoveWindow(PreviewItem(), 10, 10, 100, 80);
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
-        test::Click(GetDlgItem(dialog, kSuggest));
+        test::ClickItem(dialog, kReadPicture);
+        test::ClickItem(dialog, kSuggestValues);
         const DustSettings proposed = DustSetAt(0);
         EXPECT_NEAR(ShownLevel({98, 78}), 160, 2);
         const HWND small = GetDlgItem(dialog, kNavigator);
@@ -104,13 +100,12 @@ TEST_F(DustDialogTest, ProposesTheSameValuesWhereverOneLooks) {
         test::Script({{cursor, {VK_LBUTTON}}, {cursor}});
         test::Press(small, corner);
         EXPECT_GT(std::abs(ShownLevel({98, 78}) - 160), 20) << "the rough corner";
-        test::Click(GetDlgItem(dialog, kSuggest));
+        test::ClickItem(dialog, kSuggestValues);
         EXPECT_EQ(DustSetAt(0), proposed);
     });
 }
 
 TEST_F(DustDialogTest, SaysWhatItsMarksMeanOnDarkDesktopsToo) {
-    constexpr int kLegend = 435;
     test::UseDarkDesktop(true);
     Run([&](HWND dialog) {
         const HWND legend = GetDlgItem(dialog, kLegend);
@@ -129,10 +124,10 @@ TEST_F(DustDialogTest, SaysWhatItsMarksMeanOnDarkDesktopsToo) {
 TEST_F(DustDialogTest, FollowsTheSizeOfTheMainWindow) {
     MoveWindow(PreviewItem(), 10, 10, 100, 80);
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::ClickItem(dialog, kReadPicture);
         EXPECT_NEAR(ShownLevel({50, 40}), 20, 2);  // the middle of the picture
         MoveWindow(PreviewItem(), 10, 10, 300, 200);
-        test::Click(GetDlgItem(dialog, kUncorrected));
+        test::ClickItem(dialog, kUncorrectedView);
         EXPECT_NEAR(ShownLevel({50, 40}), 160, 2);
         EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
     });
@@ -145,8 +140,8 @@ TEST_F(DustDialogTest, PromisesNoCorrectionThatUnprocessedImagesDontGet) {
     CurrentFrame().dustSets[0].detection = 50;
     for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.outputs[3] = 200;
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
-        test::Click(GetDlgItem(dialog, kCorrected));
+        test::ClickItem(dialog, kReadPicture);
+        test::ClickItem(dialog, kCorrectedView);
         EXPECT_NEAR(ShownLevel(kSpeck), 20, 2);
         EXPECT_NEAR(ShownLevel({20, 20}), 160, 2) << "without its tones";
     });
@@ -154,18 +149,18 @@ TEST_F(DustDialogTest, PromisesNoCorrectionThatUnprocessedImagesDontGet) {
 
 TEST_F(DustDialogTest, KeepsTheValuesOfEachSet) {
     Run([&](HWND dialog) {
-        TypeValue(dialog, kDetection, "11");
+        test::TypeInto(dialog, kDetection, "11");
         for (const char* value : {"22", "33", "44"}) {
-            test::Click(GetDlgItem(dialog, kNewSet));
-            TypeValue(dialog, kDetection, value);
+            test::ClickItem(dialog, kAddSet);
+            test::TypeInto(dialog, kDetection, value);
         }
-        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kNewSet)));
-        test::Click(GetDlgItem(dialog, kMoveLeft));
-        test::Click(GetDlgItem(dialog, kDeleteSet));  // the one with 44
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kAddSet)));
+        test::ClickItem(dialog, kMoveLeft);
+        test::ClickItem(dialog, kDeleteSet);  // the one with 44
         EXPECT_EQ(GetItemText(dialog, kDetection), "33");
-        test::Click(GetDlgItem(dialog, kMoveLeft));
-        test::Click(GetDlgItem(dialog, kMoveLeft));
-        test::Click(GetDlgItem(dialog, kResetSet));
+        test::ClickItem(dialog, kMoveLeft);
+        test::ClickItem(dialog, kMoveLeft);
+        test::ClickItem(dialog, kResetSet);
     });
     ASSERT_EQ(CurrentFrame().dustSetCount, 3);
     EXPECT_EQ(DustSetAt(0).detection, 25);
@@ -175,25 +170,25 @@ TEST_F(DustDialogTest, KeepsTheValuesOfEachSet) {
 
 TEST_F(DustDialogTest, AlwaysRemovesInOneWay) {
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kGeneral));
+        test::ClickItem(dialog, kGeneralRemoval);
         EXPECT_TRUE(DustSetAt(0).generalRemoval);
-        test::Click(GetDlgItem(dialog, kExpert));
-        test::Click(GetDlgItem(dialog, kGeneral));
+        test::ClickItem(dialog, kExpert);
+        test::ClickItem(dialog, kGeneralRemoval);
         EXPECT_FALSE(DustSetAt(0).generalRemoval);
         EXPECT_TRUE(DustSetAt(0).scratchRemoval);
-        test::Click(GetDlgItem(dialog, kExpert));  // hides the scratches
+        test::ClickItem(dialog, kExpert);  // hides the scratches
         EXPECT_TRUE(DustSetAt(0).generalRemoval);
-        test::Click(GetDlgItem(dialog, kExpert));
-        test::Click(GetDlgItem(dialog, kGeneral));
-        TypeValue(dialog, kLength, "0");
+        test::ClickItem(dialog, kExpert);
+        test::ClickItem(dialog, kGeneralRemoval);
+        test::TypeInto(dialog, kScratchLength, "0");
         EXPECT_EQ(DustSetAt(0).scratchLength, 5);
-        test::Click(GetDlgItem(dialog, kScratches));
+        test::ClickItem(dialog, kScratchRemoval);
         EXPECT_TRUE(DustSetAt(0).generalRemoval);
-        test::Click(GetDlgItem(dialog, kScratches));  // both
-        test::Click(GetDlgItem(dialog, kExpert));
-        test::Click(GetDlgItem(dialog, kGeneral));
+        test::ClickItem(dialog, kScratchRemoval);  // both
+        test::ClickItem(dialog, kExpert);
+        test::ClickItem(dialog, kGeneralRemoval);
         EXPECT_TRUE(DustSetAt(0).generalRemoval) << "hidden scratches aren't removed";
-        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kInfrared)));
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(dialog, kInfraredRemoval)));
     });
 }
 
@@ -203,7 +198,7 @@ TEST_F(DustDialogTest, DrawsOnTheMaskOfASet) {
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Sky", mask));
     StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::ClickItem(dialog, kReadPicture);
         std::vector<test::Input> script;
         for (POINT point : {POINT{100, 100}, {160, 100}, {160, 150}, {100, 150}}) {
             ClientToScreen(PreviewItem(), &point);
@@ -215,9 +210,9 @@ TEST_F(DustDialogTest, DrawsOnTheMaskOfASet) {
         const Region drawn = ReadMaskRegion(kMaskType, "Sky")->region;
         EXPECT_TRUE(drawn.Contains(20, 20));
         EXPECT_TRUE(drawn.Contains(130, 120));
-        SendMessage(dialog, WM_COMMAND, 40001);
+        SendCommand(dialog, kUndoCommand);
         EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
-        SendMessage(dialog, WM_COMMAND, 40001);
+        SendCommand(dialog, kUndoCommand);
         EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky")->region, drawn);
     });
 }
@@ -225,9 +220,9 @@ TEST_F(DustDialogTest, DrawsOnTheMaskOfASet) {
 TEST_F(DustDialogTest, KeepsAMaskThatIsGone) {
     StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
+        test::ClickItem(dialog, kReadPicture);
         EXPECT_EQ(GetItemText(dialog, kMasks), "Sky");
-        EXPECT_EQ(SendDlgItemMessage(dialog, kMasks, CB_GETCOUNT), 7);  // it stands there once
+        EXPECT_EQ(ComboGetCount(dialog, kMasks), 7);  // it stands there once
     });
     EXPECT_EQ(LoadText(DustSetAt(0).maskName), "Sky");
 }
@@ -238,11 +233,11 @@ TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
     StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
     const FrameSettings before = CurrentFrame();
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
-        test::Click(GetDlgItem(dialog, kNewSet));
-        TypeValue(dialog, kDetection, "90");
+        test::ClickItem(dialog, kReadPicture);
+        test::ClickItem(dialog, kAddSet);
+        test::TypeInto(dialog, kDetection, "90");
         InvertNamedMask(kMaskType, "Sky");
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame(), before);
     EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
@@ -262,13 +257,13 @@ test::TestPicture MakeScan() {
 
 class ScanDustDialogTest : public DustDialogTest {
  protected:
-    ScanDustDialogTest() : DustDialogTest(MakeScan()) { CurrentFrame().dustMode = 5; }
+    ScanDustDialogTest() : DustDialogTest(MakeScan()) { CurrentFrame().dustMode = kInfraredDust; }
 };
 
 TEST_F(ScanDustDialogTest, ShowsTheInfraredChannelWhileShiftAndCtrlAreDown) {
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kReadPicture));
-        test::Click(GetDlgItem(dialog, kUncorrected));
+        test::ClickItem(dialog, kReadPicture);
+        test::ClickItem(dialog, kUncorrectedView);
         const auto hold = [&](const std::vector<int>& keys, POINT place) {
             ClientToScreen(PreviewItem(), &place);
             test::MoveCursor(place);
@@ -278,7 +273,7 @@ TEST_F(ScanDustDialogTest, ShowsTheInfraredChannelWhileShiftAndCtrlAreDown) {
         hold({VK_SHIFT, VK_CONTROL}, {20, 20});
         EXPECT_GT(ShownLevel({20, 20}), 200);
         EXPECT_LT(ShownLevel(kSpeck), 100);
-        test::Click(GetDlgItem(dialog, kUncorrected));
+        test::ClickItem(dialog, kUncorrectedView);
         EXPECT_GT(ShownLevel({20, 20}), 200) << "until the keys are up";
         hold({}, {20, 20});
         EXPECT_NEAR(ShownLevel({20, 20}), 160, 2);

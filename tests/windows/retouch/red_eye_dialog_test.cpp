@@ -2,14 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/red_eyes.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/selection_masks.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
+#include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/main_window/command_ids.h"
 
 namespace qm {
+using namespace dialogs::red_eyes;
 namespace {
 
-constexpr int kOff = 1393;
 constexpr POINT kLeftEye{80, 60}, kRightEye{200, 60};
 
 // Skin with two red pupils.
@@ -41,7 +45,7 @@ class RedEyeDialogTest : public testing::Test {
         test::WhenModal([&](HWND dialog) {
             MoveWindow(dialog, 400, 0, 400, 200);  // beside the preview
             act(dialog);
-            if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
+            if (IsWindow(dialog)) test::ClickItem(dialog, IDOK);
         });
         RunRedEyeDialog(preview.Window());
     }
@@ -80,11 +84,11 @@ TEST_F(RedEyeDialogTest, DarkensWhatIsMarked) {
         Mark(kLeftEye, {VK_MENU});
         EXPECT_TRUE(IsRed(kLeftEye));
         EXPECT_FALSE(IsRed(kRightEye));
-        SendMessage(dialog, WM_COMMAND, 40001);
+        SendCommand(dialog, kUndoCommand);
         EXPECT_FALSE(IsRed(kLeftEye)) << "after Undo";
-        test::Click(GetDlgItem(dialog, kOff));
+        test::ClickItem(dialog, kOff);
         EXPECT_TRUE(IsRed(kRightEye));
-        SendMessage(dialog, WM_COMMAND, 40001);
+        SendCommand(dialog, kUndoCommand);
         EXPECT_FALSE(IsRed(kRightEye)) << "after Undo of Off";
     });
     // One record stays, that of the frame, and perhaps the one that Undo brings back.
@@ -101,7 +105,7 @@ TEST_F(RedEyeDialogTest, CancelBringsMarksBackThatOtherFramesShare) {
         Mark(kRightEye, {VK_SHIFT});
         Mark(kRightEye, {}, 1);  // a click removes all
         EXPECT_TRUE(IsRed(kLeftEye));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame(), marked);
     EXPECT_EQ(ReadMaskRegion(kRedEyeType, LoadText(marked.redEyeName)), mask);
