@@ -20,76 +20,112 @@
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
+#include "windows/kit/controls/control_sets.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/kit/presets/preset_box.h"
+#include "windows/selective/held_step_bar.h"
 #include "windows/selective/range_drawing.h"
 
 namespace qm {
 using namespace dialogs::grey_conversion;
 namespace {
 
+enum Text {
+    kWeightsTabText = 330,
+    kSixColorsTabText = 331,
+    kSavePresetText = 422,
+    kDeletePresetText = 423,
+    kAskForWhiteFilterText = 424,
+    kPresetNameText = 712,
+    kPresetQuestionText = 725,
+};
+
+constexpr int kChannels = 3;
+constexpr int kWeights[] = {kRedWeight, kGreenWeight, kBlueWeight};
+constexpr int kBars[] = {kRedBar, kGreenBar, kBlueBar, kCyanBar, kMagentaBar, kYellowBar};
+constexpr int kDarkness[] = {kRedDarkness,  kGreenDarkness,   kBlueDarkness,
+                             kCyanDarkness, kMagentaDarkness, kYellowDarkness};
+
 class GreyDialog : public ToolDialog {
  public:
     explicit GreyDialog(HWND owner) : ToolDialog(owner, kDialog, DialogPlace::kGreyConversion) {}
 
  private:
-    static constexpr int kChannels = 3;
-    static constexpr unsigned kStepInterval = 70;   // ms
-    static constexpr int kMargin = 10, kReach = 4;  // template units
-
     static GreyConversionSettings& Settings() { return WritableGreyConversionSettings(); }
     static bool UsesWeights() { return Settings().mode == kWeightedGrey; }
 
-    // --- The dialog -------------------------------------------------------------------------
+    // --- Opening and closing ----------------------------------------------------------------
 
     void InitTool() override {
         if (!UsesWeights()) Settings().mode = kSixColorGrey;
-        constexpr int kFactors = 330, kMatrix = 331;
-        for (int text : {kFactors, kMatrix}) AddTab(m_window, kTabs, LoadString(text));
+        for (const int text : {kWeightsTabText, kSixColorsTabText})
+            AddTab(m_window, kTabs, LoadString(text));
         m_places = LayoutTable::OfVisibleChildren(m_window);
-        m_places.CollectControlRects(m_window);
-        constexpr int kDelete = 423, kSave = 422, kName = 712, kNameQuestion = 725;
-        m_presets.Attach(
-            m_window, kPresets,
-            {.type = kGreyPresetType,
-             .size = sizeof(GreyConversionSettings),
-             .lowestId = 1,
-             .firstOwnId = 128,
-             .proposedName = kName,
-             .nameQuestion = kNameQuestion,
-             .isCurrent =
-                 [](std::span<const uint8_t> record) { return IsGreyPreset(record, Settings()); },
-             .apply =
-                 [this](std::span<const uint8_t> record) {
-                     TakeUndoPoint();
-                     if (ApplyGreyPreset(record, Settings())) Changed();
-                 },
-             .record =
-                 [] {
-                     const auto bytes = RecordBytes(Settings());
-                     return std::vector(bytes.begin(), bytes.end());
-                 }},
-            {kDelete, kSave});
+        m_presets.Attach(m_window, kPresets, DescribePresets(),
+                         {.remove = kDeletePresetText, .save = kSavePresetText});
         UpdateToolPreview(false);
     }
+
+    PresetSource DescribePresets() {
+        return {
+            .type = kGreyPresetType,
+            .size = sizeof(GreyConversionSettings),
+            .lowestId = 1,
+            .firstOwnId = 128,
+            .proposedName = kPresetNameText,
+            .nameQuestion = kPresetQuestionText,
+            .isCurrent =
+                [](std::span<const uint8_t> record) { return IsGreyPreset(record, Settings()); },
+            .apply =
+                [this](std::span<const uint8_t> record) {
+                    TakeUndoPoint();
+                    if (ApplyGreyPreset(record, Settings())) Changed();
+                },
+            .record =
+                [] {
+                    const auto bytes = RecordBytes(Settings());
+                    return std::vector(bytes.begin(), bytes.end());
+                }};
+    }
+
+    void SaveForCancel() override { m_saved = Settings(); }
+    void RestoreForCancel() override { Settings() = m_saved; }
+
+    void ResetValues() override {
+        const GreyConversionSettings defaults;
+        if (UsesWeights()) {
+            Settings().weights = defaults.weights;
+        } else {
+            Settings().sixColorTable = defaults.sixColorTable;
+        }
+    }
+
+    bool CanClose(bool) override {
+        if (m_showsColor) ShowColor(false);
+        return true;
+    }
+
+    // --- What is seen -----------------------------------------------------------------------
 
     void ShowValues() override {
         if (m_shownMode != Settings().mode) ShowMode();
         for (int channel = 0; channel < kChannels; ++channel) {
-            SetItemTextIfChanged(m_window, kFirstWeight + channel,
+            SetItemTextIfChanged(m_window, kWeights[channel],
                                  Marked(channel, FormatDecimal(Settings().weights[channel], 2)));
         }
         for (int color = 0; color < kColorComponents; ++color) {
-            SetItemTextIfChanged(m_window, kFirstDarkness + color,
+            SetItemTextIfChanged(m_window, kDarkness[color],
                                  Marked(color, std::to_string(GetGreyDarkness(Settings(), color))));
         }
         InvalidateItem(m_window, kWeightBar);
-        if (!IsDragging()) m_presets.ShowCurrent();
+        if (!m_boundary && !m_heldBar.IsHeld()) m_presets.ShowCurrent();
     }
 
     // The value that belongs to the colour picked last stands between marks.
@@ -102,28 +138,19 @@ class GreyDialog : public ToolDialog {
         SelectTab(m_window, kTabs, UsesWeights() ? 0 : 1);
         m_places.Reset();
         if (UsesWeights()) {
-            HideRow(kFirstBar, kColorComponents);
-            HideRow(kFirstDarkness, kColorComponents);
+            m_places.HideRow(kBars);
+            m_places.HideRow(kDarkness);
         } else {
-            HideRow(kWeightBar, 1);
-            HideRow(kFirstWeight, kChannels);
+            m_places.HideRow({kWeightBar});
+            m_places.HideRow(kWeights);
         }
         m_places.Apply(m_window);
-        FitWindowToChildren(m_window, kMargin * GetWindowScale(m_window), true);
-    }
-
-    void HideRow(int first, int count) {
-        for (int item = first + 1; item < first + count; ++item) m_places.MarkHidden(item);
-        m_places.Collapse(first);
+        FitDialogHeight(m_window);
     }
 
     bool OnTabChosen(int, int tab) override {
-        TakeUndoPoint();
         m_picked = -1;
-        const bool usesWeights = tab == 0;
-        Settings().mode = usesWeights ? kWeightedGrey : kSixColorGrey;
-        Changed();
-        return true;
+        return Change([&] { Settings().mode = tab == 0 ? kWeightedGrey : kSixColorGrey; });
     }
 
     bool OnToolCommand(int control, int notification) override {
@@ -136,20 +163,6 @@ class GreyDialog : public ToolDialog {
                 return true;
             default:
                 return false;
-        }
-    }
-
-    // --- Settings and preview ---------------------------------------------------------------
-
-    void SaveForCancel() override { m_saved = Settings(); }
-    void RestoreForCancel() override { Settings() = m_saved; }
-
-    void ResetValues() override {
-        const GreyConversionSettings defaults;
-        if (UsesWeights()) {
-            Settings().weights = defaults.weights;
-        } else {
-            Settings().sixColorTable = defaults.sixColorTable;
         }
     }
 
@@ -175,18 +188,12 @@ class GreyDialog : public ToolDialog {
         if (HasPreview()) UpdatePreview(colored);
     }
 
-    bool CanClose(bool) override {
-        if (m_showsColor) ShowColor(false);
-        return true;
-    }
-
-    // --- Bars -------------------------------------------------------------------------------
-
-    bool IsDragging() const { return m_boundary || m_pressedColor >= 0; }
+    // --- The bar with the shares of the channels --------------------------------------------
 
     // The boundary under a point of the bar, in its pixels.
     std::optional<GreyBoundary> BoundaryAt(int x) const {
         const auto [redEnd, greenEnd] = BoundaryPlaces();
+        constexpr int kReach = 4;  // template units
         const int reach = kReach * GetWindowScale(m_window);
         if (std::abs(x - greenEnd) <= reach) return GreyBoundary::kGreenBlue;
         if (std::abs(x - redEnd) <= reach) return GreyBoundary::kRedGreen;
@@ -224,72 +231,60 @@ class GreyDialog : public ToolDialog {
         return false;
     }
 
-    bool PressColorBar(const MouseInput& mouse) {
-        const int color = GetDlgCtrlID(mouse.control) - kFirstBar;
-        if (GetParent(mouse.control) != m_window || color < 0 || color >= kColorComponents) {
-            return false;
+    bool OnSetCursor(HWND control) override {
+        const HWND bar = GetDlgItem(m_window, kWeightBar);
+        if (control != bar) return false;
+        return (m_boundary || BoundaryAt(CursorInWindow(bar).x)) && SetCursorShape(IDC_SIZEWE);
+    }
+
+    void DrawWeightBar(HDC dc, const RECT& place) const {
+        constexpr double kStrength = 0.8;
+        const auto [redEnd, greenEnd] = BoundaryPlaces();
+        const std::array<int, kChannels + 1> ends{0, redEnd, greenEnd, BarWidth()};
+        for (int channel = 0; channel < kChannels; ++channel) {
+            const HBRUSH brush =
+                CreateSolidBrush(GetRangeColor(RangeOfRow(kSixColors, channel), kStrength));
+            FillRect(dc, {ends[channel], place.top, ends[channel + 1], place.bottom}, brush);
+            DeleteObject(brush);
         }
-        constexpr int kWideStep = 10;
+    }
+
+    // --- The bars of six colours ------------------------------------------------------------
+
+    bool PressColorBar(const MouseInput& mouse) {
+        const auto color = FindControl(kBars, GetDlgCtrlID(mouse.control));
+        if (GetParent(mouse.control) != m_window || !color) return false;
         TakeUndoPoint();
-        m_pressedColor = color;
-        m_step = StepUnderMouse() * (mouse.keys & MK_SHIFT ? kWideStep : 1);
+        m_heldBar.Press(mouse.control, mouse.keys);
+        m_heldColor = *color;
         StepColor();
-        SetTimer(m_window, kStepTimer, kStepInterval);
         return true;
     }
 
-    int StepUnderMouse() const {
-        RECT bar;
-        GetItemWindowRect(m_window, kFirstBar + m_pressedColor, &bar);
-        return StepAt(bar, GetCursorPos());
-    }
-
     void StepColor() {
-        StepGreyDarkness(Settings(), m_pressedColor, m_step);
+        StepGreyDarkness(Settings(), m_heldColor, m_heldBar.Step());
         Changed(true);
     }
 
     bool OnToolTimer(uintptr_t id) override {
-        if (id != kStepTimer || m_pressedColor < 0) return false;
+        if (id != kStepTimer || !m_heldBar.IsHeld()) return false;
         if (!IsKeyDown(VK_LBUTTON)) {
-            KillTimer(m_window, kStepTimer);
-            m_pressedColor = -1;
+            m_heldBar.Release();
             Changed();
-        } else if (!HasGivenUp() && StepUnderMouse() * m_step > 0) {
+        } else if (!HasGivenUp() && m_heldBar.IsMouseOnIt()) {
             StepColor();
         }
         return true;
     }
 
     bool OnDrawItem(const DRAWITEMSTRUCT& item) override {
-        return Draw(item) || ToolDialog::OnDrawItem(item);
-    }
-
-    bool OnSetCursor(HWND control) override {
-        const HWND bar = GetDlgItem(m_window, kWeightBar);
-        if (control != bar) return false;
-        POINT point = GetCursorPos();
-        ScreenToClient(bar, &point);
-        return (m_boundary || BoundaryAt(point.x)) && SetCursorShape(IDC_SIZEWE);
-    }
-
-    bool Draw(const DRAWITEMSTRUCT& item) const {
-        const int color = item.CtlID - kFirstBar;
-        if (color >= 0 && color < kColorComponents) {
-            DrawStepBar(item.hDC, item.rcItem, RangeOfRow(kSixColors, color),
+        if (item.CtlID == kWeightBar) {
+            DrawWeightBar(item.hDC, item.rcItem);
+        } else if (const auto color = FindControl(kBars, item.CtlID)) {
+            DrawStepBar(item.hDC, item.rcItem, RangeOfRow(kSixColors, *color),
                         ColorStep::kLightness);
-            return true;
-        }
-        if (item.CtlID != kWeightBar) return false;
-        const auto [redEnd, greenEnd] = BoundaryPlaces();
-        const std::array<int, kChannels + 1> ends{0, redEnd, greenEnd, BarWidth()};
-        for (size_t channel = 0; channel < kChannels; ++channel) {
-            const HBRUSH brush = CreateSolidBrush(
-                GetRangeColor(RangeOfRow(kSixColors, static_cast<int>(channel)), kBarStrength));
-            FillRect(item.hDC,
-                     {ends[channel], item.rcItem.top, ends[channel + 1], item.rcItem.bottom},
-                     brush);
-            DeleteObject(brush);
+        } else {
+            return ToolDialog::OnDrawItem(item);
         }
         return true;
     }
@@ -297,8 +292,8 @@ class GreyDialog : public ToolDialog {
     // --- Picking ----------------------------------------------------------------------------
 
     int PreviewCursor() override {
-        constexpr int kPipette = 435;
-        return kPipette;
+        constexpr int kPipetteCursor = 435;
+        return kPipetteCursor;
     }
 
     // Marks the value that a colour of the picture belongs to.
@@ -312,8 +307,6 @@ class GreyDialog : public ToolDialog {
         return true;
     }
 
-    static constexpr double kBarStrength = 0.8;
-
     GreyConversionSettings m_saved;
     LayoutTable m_places;
     PresetBox m_presets;
@@ -321,19 +314,15 @@ class GreyDialog : public ToolDialog {
     bool m_showsColor = false;
     int m_picked = -1;  // channel or colour
     std::optional<GreyBoundary> m_boundary;
-    int m_pressedColor = -1;
-    int m_step = 0;
+    HeldStepBar m_heldBar;
+    int m_heldColor = 0;
 };
 
 // Colours are mixed only where grey isn't made from a single channel.
 bool ChooseWhiteFilter(HWND owner) {
     GeneralSettings& settings = WritableGeneralSettings();
-    constexpr int kQuestion = 424;
     if (settings.specialColourFilter == 0) return true;
-    if (ShowAlert(kNoteTitle, kQuestion, true, static_cast<uintptr_t>(owner.Param())) !=
-        kAlertYes) {
-        return false;
-    }
+    if (ShowAlert(owner, kNoteTitle, kAskForWhiteFilterText, true) != kAlertYes) return false;
     settings.specialColourFilter = 0;
     // A preview that was read in grey has no colours to mix.
     if (std::exchange(settings.specialPrescanMonochrome, 0) != 0 && HasPreview()) ShowPreview();

@@ -2,17 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/grey_conversion.h"
 #include "engine/selective/grey_edits.h"
 #include "platform/test_waiting.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 
 namespace qm {
+using namespace dialogs::grey_conversion;
 namespace {
 
-constexpr int kWeightBar = 1358, kRedWeight = 1354, kRedBar = 1650, kRedDarkness = 1625,
-              kShowColor = 1604;
 constexpr POINT kRed{50, 50}, kGreen{150, 50};
 
 // Red on the left, green on the right.
@@ -40,7 +41,7 @@ class GreyDialogTest : public testing::Test {
         test::WhenModal([&](HWND dialog) {
             MoveWindow(dialog, 400, 0, 400, 400);  // beside the preview
             act(dialog);
-            test::Click(GetDlgItem(dialog, lastButton));
+            test::ClickItem(dialog, lastButton);
         });
         RunGreyConversionDialog(preview.Window());
     }
@@ -64,7 +65,7 @@ TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
         EXPECT_EQ(GetItemText(dialog, kRedWeight), "0.50");
         EXPECT_GT(GetRValue(preview.ColorAt(kRed)), GetRValue(before) + 20);
 
-        test::Click(GetDlgItem(dialog, kShowColor));
+        test::ClickItem(dialog, kShowColor);
         EXPECT_GT(GetGValue(preview.ColorAt(kGreen)), GetRValue(preview.ColorAt(kGreen)) + 50);
     });
     EXPECT_EQ(GetGValue(preview.ColorAt(kGreen)), GetRValue(preview.ColorAt(kGreen)));

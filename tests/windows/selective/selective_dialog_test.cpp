@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <random>
 
+#include "dialogs/delete_resources.h"
+#include "dialogs/selective_color.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/math/hls_color.h"
 #include "engine/base/text/text_cut.h"
@@ -16,18 +18,18 @@
 #include "platform/resources.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 
 namespace qm {
+using namespace dialogs::selective_color;
 namespace {
 
-constexpr int kSixForm = 1345, kTwelveForm = 1346, kMasks = 1031, kPresets = 1030, kTabs = 1337;
-constexpr int kAddLayer = 1339, kDeleteLayer = 1340, kMoveLeft = 1341, kMoveRight = 1342;
-constexpr int kFirstField = 1300, kFirstPatch = 1188, kFirstCheck = 1400, kLightness = 1196,
-              kWheel = 1199, kReset = 3;
 constexpr int kPatch = 20;
+constexpr int kInvertMask = 3, kDeleteMasks = 5;  // entries of the list of masks
 
 // A square in each of the twelve colours, then greys.
 test::TestPicture MakePatches() {
@@ -55,24 +57,20 @@ class SelectiveDialogTest : public testing::Test {
         test::WhenModal([&](HWND dialog) {
             MoveWindow(dialog, 400, 0, 500, 700);  // beside the preview
             act(dialog);
-            if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
+            if (IsWindow(dialog)) test::ClickItem(dialog, IDOK);
         });
         RunSelectiveColorDialog(preview.Window());
-    }
-    static void TypeValue(HWND dialog, int field, const char* text) {
-        FocusItemAndSelect(dialog, field);
-        test::Type(GetDlgItem(dialog, field), text);
     }
     const test::PreviewWindow preview;
 };
 
 TEST_F(SelectiveDialogTest, AClickOnThePreviewPicksTheColoursRow) {
     Run([&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kTwelveForm));
+        test::ClickItem(dialog, kTwelveForm);
         for (int range = 0; range < kColorRanges; ++range) {
             test::Click(PreviewItem(), PatchPlace(range));
             const int field = GetDlgCtrlID(GetFocus());
-            TypeValue(dialog, field, "7");
+            test::TypeInto(dialog, field, "7");
             EXPECT_EQ(CurrentFrame().twelveColorTable[range * 6], 7) << range;
         }
     });
@@ -93,20 +91,20 @@ TEST_F(SelectiveDialogTest, ChangesOneColourAndLeavesGreys) {
     const COLORREF grey = preview.ColorAt(PatchPlace(12)), red = preview.ColorAt(PatchPlace(0)),
                    cyan = preview.ColorAt(PatchPlace(6));
     Run([&](HWND dialog) {
-        TypeValue(dialog, kFirstField + kCyan, "-12,6");
+        test::TypeInto(dialog, kFirstField + kCyan, "-12,6");
         EXPECT_EQ(CurrentFrame().sixColorTable[kCyan], -13);
-        TypeValue(dialog, kFirstField + kCyan, "60");
+        test::TypeInto(dialog, kFirstField + kCyan, "60");
         EXPECT_LT(GetRValue(preview.ColorAt(PatchPlace(0))), GetRValue(red) - 10);
         EXPECT_EQ(preview.ColorAt(PatchPlace(12)), grey);
         EXPECT_EQ(preview.ColorAt(PatchPlace(6)), cyan);
-        test::Click(GetDlgItem(dialog, kReset));
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(preview.ColorAt(PatchPlace(0)), red);
     });
 }
 
 TEST_F(SelectiveDialogTest, BarsAndWheelChangeTheSelectedColours) {
     Run([&](HWND dialog) {
-        const HWND bar = GetDlgItem(dialog, kLightness);
+        const HWND bar = GetDlgItem(dialog, kLightnessBar);
         test::Press(bar, {5, 100});
         test::Release(bar, {5, 100});
         EXPECT_TRUE(test::IsTimerRunning(dialog, kStepTimer));
@@ -114,7 +112,7 @@ TEST_F(SelectiveDialogTest, BarsAndWheelChangeTheSelectedColours) {
         EXPECT_GE(CurrentFrame().sixColorTable[kRed], 1);
         EXPECT_EQ(CurrentFrame().sixColorTable[kRed], CurrentFrame().sixColorTable[kCyan]);
 
-        test::Click(GetDlgItem(dialog, kReset));
+        test::ClickItem(dialog, kReset);
         const HWND wheel = GetDlgItem(dialog, kWheel);
         RECT area;
         GetClientRect(wheel, &area);
@@ -145,36 +143,35 @@ TEST_F(SelectiveDialogTest, LayersKeepTheirTablesInAnyOrderOfSteps) {
         size_t undoCurrent = 0;
         const auto keep = [&] { undoValues = values, undoCurrent = current, isTyping = false; };
         for (int step = 0; step < 150; ++step) {
-            const HWND tabs = GetDlgItem(dialog, kTabs);
-            ASSERT_EQ(SendMessage(tabs, TCM_GETITEMCOUNT), intptr_t(values.size())) << step;
-            ASSERT_EQ(SendMessage(tabs, TCM_GETCURSEL), intptr_t(current)) << step;
+            ASSERT_EQ(CountTabs(dialog, kTabs), int(values.size())) << step;
+            ASSERT_EQ(SelectedTab(dialog, kTabs), int(current)) << step;
             ASSERT_EQ(GetDlgItemInt(dialog, kFirstField), values[current]) << step;
             switch (random() % 8) {
                 case 0:
                     if (values.size() == kMaximumColorLayers) break;
                     keep();
-                    test::Click(GetDlgItem(dialog, kAddLayer));
+                    test::ClickItem(dialog, kAddLayer);
                     values.push_back(0);
                     current = values.size() - 1;
                     break;
                 case 1:
                     if (values.size() < 2) break;
                     keep();
-                    test::Click(GetDlgItem(dialog, kDeleteLayer));
+                    test::ClickItem(dialog, kDeleteLayer);
                     values.erase(values.begin() + ptrdiff_t(current));
                     current = std::min(current, values.size() - 1);
                     break;
                 case 2:
                     if (current == 0) break;
                     keep();
-                    test::Click(GetDlgItem(dialog, kMoveLeft));
+                    test::ClickItem(dialog, kMoveLeft);
                     std::swap(values[current], values[current - 1]);
                     --current;
                     break;
                 case 3:
                     if (current + 1 == values.size()) break;
                     keep();
-                    test::Click(GetDlgItem(dialog, kMoveRight));
+                    test::ClickItem(dialog, kMoveRight);
                     std::swap(values[current], values[current + 1]);
                     ++current;
                     break;
@@ -186,9 +183,7 @@ TEST_F(SelectiveDialogTest, LayersKeepTheirTablesInAnyOrderOfSteps) {
                     break;
                 case 5: {
                     const size_t chosen = random() % values.size();
-                    RECT tab;
-                    SendMessage(tabs, TCM_GETITEMRECT, chosen, &tab);
-                    test::Click(tabs, {(tab.left + tab.right) / 2, (tab.top + tab.bottom) / 2});
+                    test::ClickTab(dialog, kTabs, static_cast<int>(chosen));
                     if (chosen != std::exchange(current, chosen)) isTyping = false;
                     break;
                 }
@@ -196,11 +191,11 @@ TEST_F(SelectiveDialogTest, LayersKeepTheirTablesInAnyOrderOfSteps) {
                     if (!isTyping) keep();
                     isTyping = true;
                     values[current] = step + 1;
-                    TypeValue(dialog, kFirstField, std::to_string(step + 1).c_str());
+                    test::TypeInto(dialog, kFirstField, std::to_string(step + 1).c_str());
                     break;
             }
         }
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     RunSelectiveColorDialog(preview.Window());
     EXPECT_EQ(CurrentFrame(), before);
@@ -211,16 +206,11 @@ TEST_F(SelectiveDialogTest, CancelBringsMasksBack) {
     const SelectionMask left{Region(RECT{0, 0, 50, 50}), {0, 0, 99, 99}};
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "left", left));
     test::WhenModal([&](HWND dialog) {
-        const auto choose = [dialog](int entry) {
-            SendDlgItemMessage(dialog, kMasks, CB_SETCURSEL, static_cast<uintptr_t>(entry));
-            SendMessage(dialog, WM_COMMAND,
-                        static_cast<uintptr_t>(MAKELONG(kMasks, CBN_SELCHANGE)));
-        };
-        choose(6);
+        test::ChooseEntry(dialog, kMasks, "left");
         EXPECT_EQ(LoadText(CurrentFrame().maskName), "left");
-        choose(2);  // invert
+        test::ChooseEntry(dialog, kMasks, kInvertMask);
         EXPECT_TRUE(ReadMaskRegion(kMaskType, "left")->region.Contains(70, 70));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     RunSelectiveColorDialog(preview.Window());
     EXPECT_EQ(ReadMaskRegion(kMaskType, "left"), left);
@@ -240,20 +230,14 @@ TEST_F(SelectiveDialogTest, LeavesMasksOfOtherPicturesAsTheyAre) {
     }
     const test::AlertList alerts;
     Run([&](HWND dialog) {
-        const auto choose = [dialog](int entry) {
-            SendDlgItemMessage(dialog, kMasks, CB_SETCURSEL, static_cast<uintptr_t>(entry));
-            SendMessage(dialog, WM_COMMAND,
-                        static_cast<uintptr_t>(MAKELONG(kMasks, CBN_SELCHANGE)));
-        };
-        constexpr int kInvert = 2, kDelete = 4, kFirstMask = 6;
         test::WhenModal([](HWND list) {
-            test::Key(GetDlgItem(list, 1471), 'A', MK_CONTROL);
-            test::Click(GetDlgItem(list, 1469));
+            test::Key(GetDlgItem(list, dialogs::delete_resources::kList), 'A', MK_CONTROL);
+            test::ClickItem(list, dialogs::delete_resources::kDelete);
             test::Key(list, 'W', MK_CONTROL);
         });
-        choose(kDelete);
-        choose(kFirstMask);
-        choose(kInvert);
+        test::ChooseEntry(dialog, kMasks, kDeleteMasks);
+        test::ChooseEntry(dialog, kMasks, "Mask_1");
+        test::ChooseEntry(dialog, kMasks, kInvertMask);
     });
     EXPECT_EQ(alerts.texts.size(), 1U);
     EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), left);
@@ -266,21 +250,16 @@ TEST_F(SelectiveDialogTest, UsesPresetsOfTablesAndRows) {
     ASSERT_TRUE(InstallColorPresets(gPreferenceFile));
     Run([&](HWND dialog) {
         test::AnswerMenu(1);  // "brighter" is the first of red
-        test::Click(GetDlgItem(dialog, kFirstPatch));
+        test::ClickItem(dialog, kFirstPatch);
         EXPECT_EQ(CurrentFrame().sixColorTable[kRed], -25);
         EXPECT_EQ(CurrentFrame().sixColorTable[kCyan], -42);
 
-        const auto choose = [dialog](intptr_t entry) {
-            SendDlgItemMessage(dialog, kPresets, CB_SETCURSEL, static_cast<uintptr_t>(entry));
-            SendMessage(dialog, WM_COMMAND,
-                        static_cast<uintptr_t>(MAKELONG(kPresets, CBN_SELCHANGE)));
-        };
-        test::WhenModal([](HWND prompt) { test::Click(GetDlgItem(prompt, IDOK)); });
-        choose(SendDlgItemMessage(dialog, kPresets, CB_GETCOUNT) - 1);
+        test::WhenModal([](HWND prompt) { test::ClickItem(prompt, IDOK); });
+        test::ChooseEntry(dialog, kPresets, "Save...");
         EXPECT_EQ(GetItemText(dialog, kPresets), "Correction_128");
-        test::Click(GetDlgItem(dialog, kReset));
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(GetItemText(dialog, kPresets), "Save...");
-        choose(0);
+        test::ChooseEntry(dialog, kPresets, "Correction_128");
         EXPECT_EQ(CurrentFrame().sixColorTable[kCyan], -42);
     });
 }
@@ -290,17 +269,11 @@ TEST_F(SelectiveDialogTest, ListsFollowTheLayersAfterTheStrengthWasSet) {
     ASSERT_TRUE(
         WriteMaskRecord(kMaskType, 1, "left", {Region(RECT{0, 0, 50, 50}), {0, 0, 99, 99}}));
     Run([&](HWND dialog) {
-        constexpr int kStrength = 1344, kFirstMask = 6;
-        SendDlgItemMessage(dialog, kMasks, CB_SETCURSEL, kFirstMask);
-        SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(MAKELONG(kMasks, CBN_SELCHANGE)));
-        SetTrackbarPos(dialog, kStrength, 80);
-        for (const int code : {TB_THUMBPOSITION, TB_ENDTRACK}) {
-            SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(code),
-                        GetDlgItem(dialog, kStrength).Param());
-        }
+        test::ChooseEntry(dialog, kMasks, "left");
+        test::SlideTo(dialog, kAutoSaturationStrength, 80);
         EXPECT_EQ(GetItemText(dialog, kMasks), "left");
-        test::Click(GetDlgItem(dialog, kAddLayer));
-        EXPECT_EQ(GetItemText(dialog, kMasks), LoadString(6050));
+        test::ClickItem(dialog, kAddLayer);
+        EXPECT_EQ(GetItemText(dialog, kMasks), "<No mask>");
     });
 }
 
@@ -316,10 +289,7 @@ TEST_F(SelectiveDialogTest, ImportsPresetsOfSoundFilesOnly) {
     Run([&](HWND dialog) {
         const auto import = [&] {
             test::AnswerFile({path});
-            const intptr_t count = SendDlgItemMessage(dialog, kPresets, CB_GETCOUNT);
-            SendDlgItemMessage(dialog, kPresets, CB_SETCURSEL, static_cast<uintptr_t>(count) - 3);
-            SendMessage(dialog, WM_COMMAND,
-                        static_cast<uintptr_t>(MAKELONG(kPresets, CBN_SELCHANGE)));
+            test::ChooseEntry(dialog, kPresets, "Import...");
             return CountResources(gPreferenceFile, TablePresetType(kSixColors));
         };
         EXPECT_EQ(import(), 1);
@@ -339,7 +309,7 @@ TEST_F(SelectiveDialogTest, CancelBringsDeletedMarksOfRedEyesBack) {
     StoreText(CurrentFrame().redEyeName, "Red_Eye.1");
     Run([&](HWND dialog) {
         ASSERT_TRUE(DeleteNamedMask(kRedEyeType, "Red_Eye.1"));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(LoadText(CurrentFrame().redEyeName), "Red_Eye.1");
     EXPECT_EQ(ReadMaskRegion(kRedEyeType, "Red_Eye.1"), marks);
