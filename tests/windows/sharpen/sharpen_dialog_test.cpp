@@ -6,21 +6,21 @@
 #include <cmath>
 #include <cstring>
 
+#include "dialogs/sharpen.h"
 #include "engine/preview/sharpen_patch.h"
 #include "engine/sharpen/usm_presets.h"
 #include "engine/source/preview_orientation.h"
 #include "platform/controls.h"
 #include "support/printed_page.h"
+#include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
+using namespace dialogs::sharpen;
 namespace {
-
-constexpr int kBefore = 1210, kAfter = 1209, kPickPatch = 1206, kMonochrome = 1213;
-constexpr int kReset = 3;
 
 // Each pixel says where it is.
 test::TestPicture MakeMap() {
@@ -43,21 +43,17 @@ void OpenDialog(const test::PreviewWindow& preview, SharpenMode mode,
         SetWindowPos(dialog, nullptr, 720, 0, 0, 0, SWP_NOSIZE);  // beside the preview
         act(dialog);
         hasRun = true;
-        if (IsWindow(dialog)) test::Click(GetDlgItem(dialog, IDOK));
+        if (IsWindow(dialog)) test::ClickItem(dialog, IDOK);
     });
     RunSharpenDialog(preview.Window());
     EXPECT_TRUE(hasRun);
 }
 
-void TypeNumber(HWND dialog, int item, const char* text) {
-    FocusItemAndSelect(dialog, item);
-    test::Type(GetDlgItem(dialog, item), text);
-}
-
 // Some values are folded away at first.
 void Unfold(HWND dialog, int item) {
-    const int button = IsWindowVisible(GetDlgItem(dialog, 1538)) ? 1538 : 1537;
-    if (!IsWindowVisible(GetDlgItem(dialog, item))) test::Click(GetDlgItem(dialog, button));
+    const int button =
+        IsWindowVisible(GetDlgItem(dialog, kFoldGrainValues)) ? kFoldGrainValues : kFoldUsmValues;
+    if (!IsWindowVisible(GetDlgItem(dialog, item))) test::ClickItem(dialog, button);
 }
 
 std::vector<size_t> ChangedBytes(const FrameSettings& a, const FrameSettings& b) {
@@ -78,20 +74,21 @@ TEST(SharpenDialog, EachFieldSetsItsOwnValue) {
         const char* typed;
         size_t offset;
         int stored;
-    } cases[] = {{SharpenMode::Usm, 1207, "77", offsetof(FrameSettings, usmIntensity), 77},
-                 {SharpenMode::Usm, 1037, "4.5", offsetof(FrameSettings, usmThreshold), 45},
-                 {SharpenMode::Usm, 1042, "33", offsetof(FrameSettings, usmOversharpen), 33},
-                 {SharpenMode::Usm, 1038, "30", offsetof(FrameSettings, usmSharpenUpTo), 30},
-                 {SharpenMode::Usm, 1039, "61", offsetof(FrameSettings, usmLightContour), 61},
-                 {SharpenMode::Usm, 1040, "62", offsetof(FrameSettings, usmDarkContour), 62},
-                 {SharpenMode::Grain, 1211, "63", offsetof(FrameSettings, grainIntensity), 63},
-                 {SharpenMode::Grain, 1041, "64", offsetof(FrameSettings, grainThreshold), 64},
-                 {SharpenMode::Descreen, 1208, "66", offsetof(FrameSettings, screenFrequency), 66}};
+    } cases[] = {
+        {SharpenMode::Usm, kIntensity, "77", offsetof(FrameSettings, usmIntensity), 77},
+        {SharpenMode::Usm, kThreshold, "4.5", offsetof(FrameSettings, usmThreshold), 45},
+        {SharpenMode::Usm, kOversharpen, "33", offsetof(FrameSettings, usmOversharpen), 33},
+        {SharpenMode::Usm, kLimit, "30", offsetof(FrameSettings, usmSharpenUpTo), 30},
+        {SharpenMode::Usm, kLightContour, "61", offsetof(FrameSettings, usmLightContour), 61},
+        {SharpenMode::Usm, kDarkContour, "62", offsetof(FrameSettings, usmDarkContour), 62},
+        {SharpenMode::Grain, kGrainIntensity, "63", offsetof(FrameSettings, grainIntensity), 63},
+        {SharpenMode::Grain, kGrainThreshold, "64", offsetof(FrameSettings, grainThreshold), 64},
+        {SharpenMode::Descreen, kRuling, "66", offsetof(FrameSettings, screenFrequency), 66}};
     for (const auto& [mode, item, typed, offset, stored] : cases) {
         OpenDialog(preview, mode, [&](HWND dialog) {
             Unfold(dialog, item);
             FrameSettings before = CurrentFrame();
-            TypeNumber(dialog, item, typed);
+            test::TypeInto(dialog, item, typed);
             if (mode == SharpenMode::Descreen) {
                 EXPECT_GT(CurrentFrame().screenFrequencyNorm, 0) << "it was chosen";
                 before.screenFrequencyNorm = CurrentFrame().screenFrequencyNorm;
@@ -103,9 +100,9 @@ TEST(SharpenDialog, EachFieldSetsItsOwnValue) {
     // On negatives the tones run the other way.
     WritableGeneralSettings().internalNegative = 1;
     OpenDialog(preview, SharpenMode::Usm, [&](HWND dialog) {
-        Unfold(dialog, 1038);
-        EXPECT_EQ(GetItemText(dialog, 1038), "70");
-        TypeNumber(dialog, 1038, "80");
+        Unfold(dialog, kLimit);
+        EXPECT_EQ(GetItemText(dialog, kLimit), "70");
+        test::TypeInto(dialog, kLimit, "80");
         EXPECT_EQ(CurrentFrame().usmSharpenUpTo, 20);
     });
 }
@@ -118,13 +115,15 @@ TEST(SharpenDialog, CancelTakesEverythingBack) {
         const FrameSettings frame = CurrentFrame();
         const GeneralSettings settings = gGeneralSettings;
         OpenDialog(preview, mode, [&](HWND dialog) {
-            for (const int item : {1214, 1215, 1534, 1486, 1213, 1490, 1203, 1537}) {
-                if (IsWindowVisible(GetDlgItem(dialog, item)))
-                    test::Click(GetDlgItem(dialog, item));
+            for (const int item : {kRetainEdges, kRetainText, kIntenseMoire, kUseUsm, kMonochrome,
+                                   kRulingUnit, kSoftShadows, kFoldUsmValues}) {
+                if (IsWindowVisible(GetDlgItem(dialog, item))) test::ClickItem(dialog, item);
             }
-            TypeNumber(dialog, mode == SharpenMode::Grain ? 1211 : 1207, "88");
+            const int intensity = mode == SharpenMode::Grain ? kGrainIntensity : kIntensity;
+            Unfold(dialog, intensity);
+            test::TypeInto(dialog, intensity, "88");
             EXPECT_NE(ChangedBytes(frame, CurrentFrame()).size(), 0U);
-            test::Click(GetDlgItem(dialog, IDCANCEL));
+            test::ClickItem(dialog, IDCANCEL);
         });
         EXPECT_EQ(ChangedBytes(frame, CurrentFrame()), std::vector<size_t>());
         EXPECT_EQ(std::memcmp(&settings, &gGeneralSettings, sizeof(settings)), 0);
@@ -145,7 +144,7 @@ TEST(SharpenDialog, ShowsThePlaceThatWasClicked) {
         OpenDialog(preview, SharpenMode::Usm, [&](HWND dialog) {
             EXPECT_EQ(test::PixelOf(GetDlgItem(dialog, kAfter), {20, 20}), RGB(255, 255, 255));
             for (const POINT click : {POINT{200, 250}, POINT{2, 2}}) {
-                test::Click(GetDlgItem(dialog, kPickPatch));
+                test::ClickItem(dialog, kPickPatch);
                 test::Click(PreviewItem(), click);
                 const DoublePoint wanted = PreviewPointToImage(GetPreviewGeometry(), click, true);
                 RECT client;
@@ -168,26 +167,25 @@ TEST(SharpenDialog, MeasuresTheScreenOfThePatch) {
     const test::PreviewWindow preview(print);
     OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
         EXPECT_EQ(CurrentFrame().screenFrequency, 133);
-        TypeNumber(dialog, 1208, "60");
-        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::TypeInto(dialog, kRuling, "60");
+        test::ClickItem(dialog, kPickPatch);
         test::Click(PreviewItem(), {300, 250});
         const int16_t resolution = CurrentFrame().inputResolution;
-        test::Click(GetDlgItem(dialog, kMonochrome));
+        test::ClickItem(dialog, kMonochrome);
         EXPECT_NEAR(CurrentFrame().screenFrequency, 133, 4);
         EXPECT_EQ(CurrentFrame().inputResolution, resolution);
-        test::Click(GetDlgItem(dialog, kReset));
+        test::ClickItem(dialog, kReset);
         EXPECT_EQ(CurrentFrame().screenFrequency, 133);
-        TypeNumber(dialog, 1208, "60");
+        test::TypeInto(dialog, kRuling, "60");
     });
     // Edges are kept at another resolution of the scan.
     OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
-        constexpr int kRetainEdges = 1214;
-        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::ClickItem(dialog, kPickPatch);
         test::Click(PreviewItem(), {300, 250});
-        test::Click(GetDlgItem(dialog, kMonochrome));
+        test::ClickItem(dialog, kMonochrome);
         EXPECT_NEAR(CurrentFrame().screenFrequency, 133, 4);
-        test::Click(GetDlgItem(dialog, kRetainEdges));
-        test::Click(GetDlgItem(dialog, IDCANCEL));
+        test::ClickItem(dialog, kRetainEdges);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame().screenFrequency, 60);
 }
@@ -197,40 +195,39 @@ TEST(SharpenDialog, KeepsTheRulingWhereNoScreenIsFound) {
     std::ranges::fill(even.samples, uint16_t{100});
     const test::PreviewWindow preview(even);
     OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
-        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::ClickItem(dialog, kPickPatch);
         test::Click(PreviewItem(), {300, 250});
-        TypeNumber(dialog, 1208, "60");
-        test::Click(GetDlgItem(dialog, kMonochrome));
+        test::TypeInto(dialog, kRuling, "60");
+        test::ClickItem(dialog, kMonochrome);
         EXPECT_EQ(CurrentFrame().screenFrequency, 60);
         EXPECT_FALSE(IsItemChecked(dialog, kMonochrome));
     });
 }
 
 TEST(SharpenDialog, KnowsWhatWasPrinted) {
-    constexpr int kPrints = 1205, kMagazine = 3, kArtPrint = 4;
+    constexpr int kMagazine = 3, kArtPrint = 4;
     for (const int resolution : {150, 300, 600}) {
         SCOPED_TRACE(resolution);
         const test::PreviewWindow preview(MakeMap(), resolution);
         WritableGeneralSettings().generalQFactor = 2;
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
         OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
-            EXPECT_EQ(ComboGetSelection(dialog, kPrints), kMagazine) << "nobody has chosen yet";
-            ComboSelect(dialog, kPrints, kArtPrint);
-            SendMessage(dialog, WM_COMMAND, MAKELONG(kPrints, CBN_SELCHANGE));
+            EXPECT_EQ(ComboGetSelection(dialog, kScreenList), kMagazine) << "nobody has chosen yet";
+            test::ChooseEntry(dialog, kScreenList, kArtPrint);
         });
-        OpenDialog(preview, SharpenMode::Descreen,
-                   [&](HWND dialog) { EXPECT_EQ(ComboGetSelection(dialog, kPrints), kArtPrint); });
+        OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
+            EXPECT_EQ(ComboGetSelection(dialog, kScreenList), kArtPrint);
+        });
     }
 }
 
 TEST(SharpenDialog, SaysWhereAPictureIsTooCoarseForAScreen) {
-    constexpr int kAfterTitle = 1536, kScreenGroup = 1500;
     const test::PreviewWindow preview(MakeMap(), 72);
     OpenDialog(preview, SharpenMode::Descreen, [&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kScreenGroup),
                   "Descreening has no effect below 150 pixels per inch");
         EXPECT_EQ(GetItemText(dialog, kAfterTitle), "not Descreened");
-        test::Click(GetDlgItem(dialog, kPickPatch));
+        test::ClickItem(dialog, kPickPatch);
         test::Click(PreviewItem(), {300, 250});
         const POINT middle{100, 100};
         EXPECT_EQ(test::PixelOf(GetDlgItem(dialog, kAfter), middle),
@@ -246,15 +243,13 @@ TEST(SharpenDialog, AppliesPresetsToTheFrame) {
     ASSERT_TRUE(
         SaveNamedResource(gPreferenceFile, kUsmPresetType, MakeUsmPreset(strong), "Strong"));
     OpenDialog(preview, SharpenMode::Usm, [&](HWND dialog) {
-        constexpr int kPresets = 1030;
-        ASSERT_TRUE(ComboSelectByText(dialog, kPresets, "Strong"));
-        SendMessage(dialog, WM_COMMAND, MAKELONG(kPresets, CBN_SELCHANGE));
+        test::ChooseEntry(dialog, kPresets, "Strong");
         EXPECT_EQ(CurrentFrame().usmIntensity, 300);
         EXPECT_EQ(CurrentFrame().usmLightContour, 70);
         EXPECT_EQ(ComboGetSelection(dialog, kPresets), 1);
-        EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, 1039)));
-        TypeNumber(dialog, 1207, "301");
-        EXPECT_EQ(ComboGetSelection(dialog, kPresets), 3);  // "Save..."
+        EXPECT_TRUE(IsWindowVisible(GetDlgItem(dialog, kLightContour)));
+        test::TypeInto(dialog, kIntensity, "301");
+        EXPECT_EQ(GetItemText(dialog, kPresets), "Save...");
     });
 }
 
