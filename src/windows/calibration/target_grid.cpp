@@ -6,6 +6,7 @@
 #include "engine/preview/preview.h"
 #include "platform/gdi.h"
 #include "windows/frames/frame_overlay.h"
+#include "windows/kit/drawing/cursors.h"
 
 namespace qm {
 namespace {
@@ -112,9 +113,8 @@ void TargetGrid::DragTo(POINT point) {
 }
 
 int TargetGrid::Cursor(POINT point) const {
-    constexpr int kCornerCursor = 124, kMoveCursor = 227;
     const PreviewGeometry preview = GetPreviewGeometry();
-    if (FindNearestQuadCorner(preview, point, m_quad)) return kCornerCursor;
+    if (FindNearestQuadCorner(preview, point, m_quad)) return kResizeCursor;
     return IsPointInQuadPreview(preview, point, m_quad) ? kMoveCursor : 0;
 }
 

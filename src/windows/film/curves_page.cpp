@@ -18,6 +18,7 @@
 #include "platform/resources.h"
 #include "windows/kit/controls/channel_buttons.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
@@ -505,16 +506,15 @@ bool CurvesPage::OnCommand(int control, int) {
 
 // What a click will do.
 bool CurvesPage::ShowCurvesCursor() const {
-    constexpr int kHand = 117, kMovePoint = 227, kAddPoint = 261, kDeletePoint = 262, kZoomIn = 450,
-                  kZoomOut = 451, kNoZoom = 452;
     const POINT place = CursorInWindow(GetDlgItem(m_window, kCurves));
     const bool hasAlt = IsKeyDown(VK_MENU), hasShift = IsKeyDown(VK_SHIFT);
     if (m_isEditing && FindPoint(place))
-        return SetCursorShape(hasAlt && hasShift ? kDeletePoint : kMovePoint);
-    if (m_isEditing && hasAlt && !hasShift && IsOnCurve(place)) return SetCursorShape(kAddPoint);
-    if (hasShift && m_zoom > 1) return SetCursorShape(kHand);
-    if (m_zoom == (hasAlt ? 1 : kLargestZoom)) return SetCursorShape(kNoZoom);
-    return SetCursorShape(hasAlt ? kZoomOut : kZoomIn);
+        return SetCursorShape(hasAlt && hasShift ? kInwardsCursor : kMoveCursor);
+    if (m_isEditing && hasAlt && !hasShift && IsOnCurve(place))
+        return SetCursorShape(kOutwardsCursor);
+    if (hasShift && m_zoom > 1) return SetCursorShape(kHandCursor);
+    if (m_zoom == (hasAlt ? 1 : kLargestZoom)) return SetCursorShape(kNoZoomCursor);
+    return SetCursorShape(hasAlt ? kZoomOutCursor : kZoomInCursor);
 }
 
 bool CurvesPage::OnSetCursor(HWND) {

@@ -25,9 +25,17 @@
 namespace qm {
 namespace {
 
-constexpr int kImportEntry = 13;
-constexpr int kDeleteEntry = 415;
-constexpr int kSaveEntry = 14;
+enum Text {
+    kImportEntry = 13,
+    kDeleteEntry = 415,
+    kSaveEntry = 14,
+    kNameQuestion = 721,
+    kReplaceQuestion = 501,
+    kNotSaved = 61001,
+    kImportTitle = 706,
+    kFrameSetFiles = 707,
+    kNotImported = 61002,
+};
 constexpr int kFixedEntries = 3;
 
 FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
@@ -63,24 +71,19 @@ void RefillFrameSets(HWND page) {
 }
 
 void SaveSet(HWND page) {
-    constexpr int kNameQuestion = 721;
-    constexpr int kReplaceQuestion = 501;
     const auto name =
         PromptForName(page, ProposeFrameSetName(gPreferenceFile, SetType()), kNameQuestion);
     if (!name) return;
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
     if (exists && !Confirm(kReplaceQuestion)) return;
-    constexpr int kNotSaved = 61001;
     if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet())) ShowError(kNotSaved);
 }
 
 void ImportSets(HWND page) {
-    constexpr int kTitle = 706, kFileKind = 707;
-    constexpr int kNotImported = 61002;
     FileDialog dialog{.owner = page,
-                      .title = LoadString(kTitle),
+                      .title = LoadString(kImportTitle),
                       .folder = CreatePrefsFolder().value_or("/"),
-                      .filters = {{LoadString(kFileKind), "*.prf"}}};
+                      .filters = {{LoadString(kFrameSetFiles), "*.prf"}}};
     const std::vector<std::string> files = ChooseFiles(dialog);
     if (files.empty()) return;
     for (const ResourceFile* const own : {&gSessionFile, &gPreferenceFile}) {

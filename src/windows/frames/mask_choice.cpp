@@ -16,6 +16,7 @@
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/icon_items.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
@@ -24,8 +25,8 @@
 namespace qm {
 namespace {
 
+// Entries of the list, which are texts.
 constexpr int kNoMask = 6050, kNewMask = 6051, kInvert = 6052, kMove = 6053, kDelete = 6054;
-constexpr int kMoveCursor = 440;
 
 struct ToolLook {
     int text;
@@ -58,9 +59,12 @@ void MaskChoice::Attach(HWND dialog, int list, int button, Owner owner) {
     if (m_owner.type == kRedEyeType) std::erase(m_entries, kInvert);
     ComboReset(m_dialog, m_list);
     for (int text : m_entries) {
-        ComboAddString(m_dialog, m_list, text == 0 ? "" : LoadString(text));
+        if (text == 0) {
+            ComboAddItem(m_dialog, m_list, "", kComboSeparator);
+        } else {
+            ComboAddString(m_dialog, m_list, LoadString(text));
+        }
     }
-    ComboSetItemData(m_dialog, m_list, static_cast<int>(m_entries.size()), kComboSeparator);
     ShowToolButton(false);
     Show();
 }
@@ -76,22 +80,25 @@ void MaskChoice::Show() {
         if (ComboGetItemText(m_dialog, m_list, entry) == name) selected = entry;
     }
     const bool hasMask = selected != 1;
-    const bool hasPlace = !m_owner.places || !m_owner.places().empty();
     if (!hasMask && !name.empty()) {
-        ComboAddString(m_dialog, m_list, name);
+        ComboAddItem(m_dialog, m_list, name, kComboGreyedBit);
         selected = count + 1;
-        ComboSetItemData(m_dialog, m_list, selected, kComboGreyedBit);
     }
-    for (int entry = 1; entry <= fixed; ++entry) {
+    GreyEntries(hasMask, count > fixed);
+    ComboSelect(m_dialog, m_list, selected);
+}
+
+void MaskChoice::GreyEntries(bool hasMask, bool hasStoredMasks) {
+    const bool hasPlace = !m_owner.places || !m_owner.places().empty();
+    for (int entry = 1; entry <= static_cast<int>(m_entries.size()); ++entry) {
         const int text = m_entries[entry - 1];
-        const bool isGreyed = text == kDelete    ? count == fixed
+        const bool isGreyed = text == kDelete    ? !hasStoredMasks
                               : text == kNewMask ? !hasPlace
                               : text == kMove    ? !hasMask || !hasPlace
                               : text == kInvert  ? !hasMask
                                                  : false;
         if (text != 0) ComboSetItemData(m_dialog, m_list, entry, isGreyed ? kComboGreyedBit : 0);
     }
-    ComboSelect(m_dialog, m_list, selected);
 }
 
 void MaskChoice::Changed() {
@@ -253,7 +260,7 @@ void MaskChoice::Invert() {
 }
 
 void MaskChoice::Move() {
-    const MaskPlace* const place = WaitForStart([] { return kMoveCursor; });
+    const MaskPlace* const place = WaitForStart([] { return kMoveMaskCursor; });
     const std::optional<std::string> name = place ? MaskToChange() : std::nullopt;
     if (!name) return Show();
     const bool isMoved = RunMaskEditTool(m_owner.type, *name, *place);

@@ -60,6 +60,7 @@ class MaskChoice {
     // Takes over what a tool has changed. A copy that it left alone goes again.
     void FinishChange(const std::string& name, bool isChanged);
     void Invert();
+    void GreyEntries(bool hasMask, bool hasStoredMasks);
     void ShowToolButton(bool isPressed);
     void ChooseEntry();
     void RunToolButton();

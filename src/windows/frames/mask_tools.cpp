@@ -10,6 +10,7 @@
 #include "engine/frames/frame_source.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/window_places.h"
@@ -20,8 +21,6 @@ namespace {
 
 constexpr int kLassoStep = 5;     // pixels between two points
 constexpr int kClosingReach = 2;  // pixels around a corner of a polygon that end it
-constexpr int kCloseCursor = 439;
-constexpr int kMoveCursor = 440;
 constexpr int kNameQuestion = 6000;
 
 bool gToolActive = false;
@@ -125,7 +124,7 @@ std::optional<Region> ClickPolygon(const Ground& ground, bool beginsNew) {
     while (true) {
         const auto corner = FollowCursorToClick(ground.item, [&](POINT cursor) {
             const bool closes = points.size() > 2 && IsNear(cursor, points.front(), kClosingReach);
-            SetCursorShape(closes ? kCloseCursor
+            SetCursorShape(closes ? kClosePolygonCursor
                                   : GetMaskToolCursor(MaskTool::kPolygon, beginsNew));
             std::vector<POINT> path = points;
             path.push_back(cursor);
@@ -224,7 +223,7 @@ bool RunMaskEditTool(FourCharCode type, const std::string& name, const MaskPlace
     const auto mask = LoadMaskForItem(type, name, place);
     if (gToolActive || !ground.item || !mask) return false;
     const ActiveTool active;
-    SetCursorShape(kMoveCursor);
+    SetCursorShape(kMoveMaskCursor);
     const Region outline = mask->InnerFrame(1);
     const RECT box = mask->Bounds();
     const POINT start = CursorOn(ground);

@@ -8,6 +8,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window.h"
@@ -65,10 +66,9 @@ DoublePoint NavigatorPage::ToImage(POINT onItem) const {
 
 // The frame can be moved, and called to where it isn't.
 bool NavigatorPage::OnSetCursor(HWND) {
-    constexpr int kHand = 117, kTarget = 226;
     if (!IsMouseOn(kPicture)) return false;
     const DoublePoint point = ToImage(CursorInWindow(GetDlgItem(m_window, kPicture)));
-    return SetCursorShape(IsPointInRect(point, m_view) ? kHand : kTarget);
+    return SetCursorShape(IsPointInRect(point, m_view) ? kHandCursor : kTargetCursor);
 }
 
 void NavigatorPage::DrawView(const DoubleRect& view) const {

@@ -13,6 +13,7 @@ namespace qm {
 namespace {
 
 constexpr int kList = 1031, kButton = 1333;
+// Entries of the list.
 constexpr int kNoMask = 1, kNewMask = 2, kInvert = 3, kMove = 4, kDelete = 5, kFirstStored = 7;
 
 class MaskChoiceTest : public testing::Test {

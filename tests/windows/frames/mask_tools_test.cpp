@@ -13,6 +13,7 @@
 #include "support/session_end.h"
 #include "support/temp_folder.h"
 #include "windows/frames/frame_overlay.h"
+#include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
@@ -120,7 +121,7 @@ TEST_P(MaskToolsTest, WorkUntilTheirMaskHasAName) {
     Script({{100, 100}, {200, 200}});
     test::WhenModal([](HWND question) {
         EXPECT_TRUE(IsMaskToolActive());
-        SendMessage(question, WM_COMMAND, IDCANCEL);
+        SendCommand(question, IDCANCEL);
     });
     EXPECT_FALSE(RunMaskSelectionTool(MaskTool::kRectangle, true, kMaskType, ""));
     EXPECT_FALSE(IsMaskToolActive());
