@@ -296,12 +296,12 @@ AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale) {
     entry.cellRect = ScaleRect(item.cellRect, 1 / scale);
     entry.hasImage = item.HasImage();
     entry.path = item.path;
-    entry.waitsForCopy = item.isLoadBlocked;
+    entry.waitsForCopy = item.waitsForCopy;
     entry.displayName = item.displayPath;
     entry.comment = item.comment;
-    entry.mark = item.statusMark;
+    entry.mark = item.mark;
     entry.isSelected = item.IsSelected();
-    entry.isProcessed = item.statusA == 1;
+    entry.isProcessed = item.isProcessed;
     entry.turn = item.GetWaitingTurn();
     return entry;
 }
@@ -309,11 +309,11 @@ AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale) {
 PictureItem MakePictureItem(const AlbumEntry& entry, const CellLook& look) {
     PictureItem item;
     item.path = entry.path;
-    item.isLoadBlocked = entry.waitsForCopy;
+    item.waitsForCopy = entry.waitsForCopy;
     item.displayPath = entry.displayName;
     item.comment = entry.comment;
-    item.statusMark = entry.mark;
-    item.statusA = entry.isProcessed;
+    item.mark = entry.mark;
+    item.isProcessed = entry.isProcessed;
     item.SetWaitingTurn(entry.turn);
     item.SetSelectable(true);
     item.SetSelected(entry.isSelected);

@@ -72,9 +72,9 @@ class PictureItem {
     RECT pictureRect;
     RECT cellRect;
 
-    int32_t statusMark = 0;  // 0: none, 3: marked by the person
-    int32_t statusA = 0;     // 1: made by this program
-    int32_t statusB = 0;     // 1: has a copy in the file cache
+    int32_t mark = 0;               // as in `AlbumEntry`; 0: none
+    bool isProcessed = false;       // made by this program
+    bool hasConvertedCopy = false;  // in the file cache
     bool hasDuplicateName = false;
     int64_t progressDone = 0;
     int64_t progressTotal = 0;  // above 0: a bar is drawn over the picture
@@ -83,9 +83,8 @@ class PictureItem {
     void SetPending(bool isPending);
     bool IsPending() const { return m_isPending; }
     bool HasLoadError() const { return m_hasLoadError; }
-    bool isLoadBlocked = false;  // its file isn't there yet
-    bool NeedsLoad() const { return m_isPending && !isLoadBlocked; }
-    int loadPass = 0;  // when its turn comes: 1 first, 0 done
+    bool waitsForCopy = false;  // into the album; `path` still names another folder's file
+    bool NeedsLoad() const { return m_isPending && !waitsForCopy; }
 
     // Only pictures that can be read are selected or marked (inside a rubber band).
     void SetSelectable(bool isSelectable);
@@ -94,8 +93,8 @@ class PictureItem {
     bool IsSelectable() const { return m_isSelectable; }
     bool IsSelected() const { return m_isSelected; }
     bool IsMarked() const { return m_isMarked; }
-    // Neither readable nor waiting to be read.
-    bool IsIdle() const { return !m_isSelectable && !m_isPending; }
+    // Nor does it wait to be read.
+    bool IsUnreadable() const { return !m_isSelectable && !m_isPending; }
 
     ThumbnailRequest MakeRequest(int side, ThumbnailPass pass) const {
         return {path, usesDisplayPath ? displayPath : "", side, pass};

@@ -1,6 +1,5 @@
 // The part of the general page that chooses the printer and its colours.
 #include "dialogs/layout_general_page.h"
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/icc_profile.h"
@@ -10,8 +9,8 @@
 #include "windows/color/profile_combo.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/layout/general_page.h"
-#include "windows/layout/layout_options_page.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/print/printer_settings.h"
 
@@ -48,7 +47,7 @@ void LayoutGeneralPage::WarnPrinterProfile() {
     if (m_open.prefs.printerProfile.empty() ||
         LoadText(gGeneralSettings.cmsProfileInternal) != "" || std::exchange(m_hasWarned, true))
         return;
-    ShowWarning(kPrinterProfileText, static_cast<uintptr_t>(m_window.Param()));
+    ShowWarning(m_window, kPrinterProfileText);
 }
 
 void LayoutGeneralPage::FollowPrinter() {

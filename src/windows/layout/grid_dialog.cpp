@@ -23,7 +23,7 @@ class GridSettingsDialog : public DialogPanelBase {
     bool IsAccepted() const { return m_isAccepted; }
 
  private:
-    static constexpr int kGridsPerUnit = 3309;  // text
+    static constexpr int kGridsPerUnitText = 3309;
     static constexpr int kUnits[] = {kMmText, kCmText, kInchText};
     static constexpr double kSmallest = 0.1, kLargest = 999.9;
 
@@ -51,7 +51,7 @@ class GridSettingsDialog : public DialogPanelBase {
         SetItemCheck(m_window, kShown, m_grid.isShown);
         ComboSelect(m_window, kUnit, static_cast<int>(m_grid.unit));
         std::string unit = LoadString(kUnits[static_cast<int>(m_grid.unit) - 1]);
-        if (!isDistance) unit = FillText(LoadString(kGridsPerUnit), {unit});
+        if (!isDistance) unit = FillText(LoadString(kGridsPerUnitText), {unit});
         SetItemTextIfChanged(m_window, kUnitX, unit);
         SetItemTextIfChanged(m_window, kUnitY, unit);
         ShowButtonColor(m_window, kColor, m_grid.color);
@@ -109,6 +109,22 @@ class GridSettingsDialog : public DialogPanelBase {
 bool RunGridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show) {
     GridSettingsDialog dialog(owner, grid, show);
     return dialog.Run() && dialog.IsAccepted();
+}
+
+void ChooseGrid(HWND owner, OpenLayout& open) {
+    GridSettings grid = open.layout.grid;
+    const GridSettings before = grid;
+    // Also while it is being changed, the grid belongs to the page that is shown.
+    const bool isAccepted = RunGridDialog(owner, grid, [&] {
+        open.layout.grid = grid;
+        open.changed();
+    });
+    open.layout.grid = before;
+    if (isAccepted && grid != before) {
+        open.Edit([&] { open.layout.grid = grid; });
+    } else {
+        open.changed();
+    }
 }
 
 }  // namespace qm

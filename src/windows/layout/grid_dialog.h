@@ -3,11 +3,12 @@
 
 #include <functional>
 
-#include "engine/layout/page_guides.h"
-#include "platform/window.h"
+#include "windows/layout/open_layout.h"
 
 namespace qm {
 
+// For the layout that stands open.
+void ChooseGrid(HWND owner, OpenLayout& open);
 // True when the person accepted; `grid` is as it was after Cancel. `show` displays the grid as it
 // is being changed.
 bool RunGridDialog(HWND owner, GridSettings& grid, const std::function<void()>& show);

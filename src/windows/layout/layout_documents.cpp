@@ -6,15 +6,14 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
-#include "engine/image/progress.h"
 #include "engine/layout/layout_document.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
+#include "windows/kit/notices/progress_window.h"
 #include "windows/layout/action_menu.h"
 #include "windows/layout/layout_texts.h"
 
 namespace qm {
-
 
 void LayoutDocuments::RunMenu(POINT screenPoint) {
     ActionMenu menu;
@@ -49,8 +48,7 @@ void LayoutDocuments::Export() {
 bool LayoutDocuments::ExportTo(const std::string& path) {
     LayoutExport result;
     {
-        const ProgressScope scope(kCopyingFilesText, 0, true,
-                                  static_cast<uintptr_t>(m_window.Param()));
+        const ProgressAbove progress(m_window, kCopyingFilesText);
         result = ExportLayout(m_open.layout, path, [](int64_t done, int64_t total) {
             return !StepProgress(done, total);
         });

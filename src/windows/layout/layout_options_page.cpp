@@ -16,30 +16,6 @@
 namespace qm {
 using namespace dialogs::layout_options_page;
 
-void ChooseGrid(HWND owner, OpenLayout& open) {
-    GridSettings grid = open.layout.grid;
-    const GridSettings before = grid;
-    // Also while it is being changed, the grid belongs to the page that is shown.
-    const bool isAccepted = RunGridDialog(owner, grid, [&] {
-        open.layout.grid = grid;
-        open.changed();
-    });
-    open.layout.grid = before;
-    if (isAccepted && grid != before) {
-        open.Edit([&] { open.layout.grid = grid; });
-    } else {
-        open.changed();
-    }
-}
-
-std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
-                              const std::string& name) {
-    const auto found = std::ranges::find_if(profiles, [&](const InstalledProfile& profile) {
-        return EqualsIgnoringCase(ExtractPathFileName(profile.path), name);
-    });
-    return found == profiles.end() ? "" : found->path;
-}
-
 bool LayoutOptionsPage::OnInitDialog() {
     m_profiles = ListProfilesInColorDirectory({.colorSpace = kRgbSpace});
     FillProfileCombo(m_window, kProfile, m_profiles);

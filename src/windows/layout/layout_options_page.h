@@ -31,10 +31,4 @@ class LayoutOptionsPage : public DialogPanelBase {
     std::optional<ProoftorchButton> m_softProof;
 };
 
-// Lets the person change the grid of the page.
-void ChooseGrid(HWND owner, OpenLayout& open);
-// The path of a profile that is stored by its file name; empty when it isn't installed.
-std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
-                              const std::string& name);
-
 }  // namespace qm

@@ -1,10 +1,11 @@
 #include "windows/layout/open_layout.h"
 
+#include <algorithm>
 #include <chrono>
 #include <map>
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
@@ -14,7 +15,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
-#include "windows/layout/layout_options_page.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/print/page_drawing.h"
 #include "windows/print/printer_settings.h"
@@ -33,6 +34,14 @@ uint64_t Now() {
 }
 
 }  // namespace
+
+std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
+                              const std::string& name) {
+    const auto found = std::ranges::find_if(profiles, [&](const InstalledProfile& profile) {
+        return EqualsIgnoringCase(ExtractPathFileName(profile.path), name);
+    });
+    return found == profiles.end() ? "" : found->path;
+}
 
 std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path) {
     const std::optional<ImageFileSize> size = GetImageFileSize(path);
@@ -117,7 +126,7 @@ void OpenLayout::AddPage() {
 
 bool OpenLayout::MayDeletePage(int page) {
     return FramesOnPage(layout, page, FrameKind::kContent).empty() ||
-           Confirm(kDeleteFilledPageText, static_cast<uintptr_t>(window.Param()));
+           Confirm(window, kDeleteFilledPageText);
 }
 
 void OpenLayout::TakePrinter() {
@@ -137,7 +146,7 @@ void OpenLayout::FitToNewPaper() {
 void OpenLayout::BringFramesBack() {
     const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
     if (outside.empty()) return;
-    ShowWarning(kFramesOutsideText, static_cast<uintptr_t>(window.Param()));
+    ShowWarning(window, kFramesOutsideText);
     for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
     StoreSoon();
     changed();
@@ -206,9 +215,9 @@ PlacingRules OpenLayout::MakePlacingRules() {
             .measure = MeasureTextMm,
             .askForSpace =
                 [this] {
-                    const int answer = RunCustomAlert(static_cast<uintptr_t>(window.Param()),
-                                                      AlertIcon::Question, LoadString(kNoSpaceText),
-                                                      "", AlertButtons::NewCancelOverlap);
+                    const int answer =
+                        RunCustomAlert(window, AlertIcon::Question, LoadString(kNoSpaceText), "",
+                                       AlertButtons::NewCancelOverlap);
                     return answer == 0 ? SpaceAnswer::kCancel : static_cast<SpaceAnswer>(answer);
                 },
             .addPage = [this] { AddPage(); }};

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/color/profile_folders.h"
 #include "engine/layout/layout_history.h"
 #include "engine/layout/layout_records.h"
 #include "engine/layout/picture_placing.h"
@@ -130,6 +131,10 @@ class OpenLayout {
     uint64_t m_storeAt = 0;       // ms; 0: nothing to store
     std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;
 };
+
+// The path of a profile that is stored by its file name; empty when it isn't installed.
+std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
+                              const std::string& name);
 
 // Nothing for a file that is no picture.
 std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path);

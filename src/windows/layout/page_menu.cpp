@@ -104,9 +104,7 @@ void PageWindow::RunTextMenu() {
              [this] { EditFrameText(FrameText::kInner, TextReceivers::kEditedFrame); });
     menu.AddLine();
     menu.Add(kNewTextBoxText, true, [this] { m_view->SetTextBoxMode(!m_view->IsTextBoxMode()); });
-    RECT button{};
-    GetItemWindowRect(m_window, kTextTool, &button);
-    menu.Run(m_window, {button.right, button.top});
+    menu.Run(m_window, BesideTool(kTextTool));
     UpdateToolIcons();  // the click has pressed the button, whatever was chosen
 }
 

@@ -19,8 +19,8 @@
 #include "windows/kit/places/free_places.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/layout/border_dialog.h"
+#include "windows/layout/grid_dialog.h"
 #include "windows/layout/layout_documents.h"
-#include "windows/layout/layout_options_page.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/layout/page_window_places.h"
 
@@ -161,12 +161,9 @@ bool PageWindow::OnCommand(int control, int notification) {
         case kTextTool:
             RunTextMenu();
             return true;
-        case kDocumentsTool: {
-            RECT button{};
-            GetItemWindowRect(m_window, kDocumentsTool, &button);
-            LayoutDocuments(m_window, m_open).RunMenu({button.right, button.top});
+        case kDocumentsTool:
+            LayoutDocuments(m_window, m_open).RunMenu(BesideTool(kDocumentsTool));
             return true;
-        }
         case kZoom:
             ChooseZoom();
             return true;
@@ -412,6 +409,12 @@ void PageWindow::ChooseZoom() {
 }
 
 // --- Tools ----------------------------------------------------------------------------------
+
+POINT PageWindow::BesideTool(int tool) const {
+    RECT button{};
+    GetItemWindowRect(m_window, tool, &button);
+    return {button.right, button.top};
+}
 
 void PageWindow::AddToPage() {
     const std::vector<std::string> pictures = m_events.selectedPictures();

@@ -58,6 +58,7 @@ class PageWindow : public DialogPanelBase {
     void ChooseZoom();
 
     // --- Tools ---
+    POINT BesideTool(int tool) const;  // for its menu, on the screen
     void AddToPage();
     // Does nothing while no frame is selected.
     void EditSelected(const std::function<void()>& change);

@@ -10,6 +10,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/presets/name_prompt.h"
 #include "windows/layout/image_list.h"
 #include "windows/layout/layout_texts.h"
@@ -127,8 +128,8 @@ void LayoutTemplatesPage::ApplyAgain() {
 }
 
 void LayoutTemplatesPage::ApplyToAllPages() {
-    if (RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
-                       LoadString(kApplyToAllPagesText), "", AlertButtons::OkCancel) != 1)
+    if (RunCustomAlert(m_window, AlertIcon::Question, LoadString(kApplyToAllPagesText), "",
+                       AlertButtons::OkCancel) != 1)
         return;
     for (int page = 1; page <= m_open.layout.pageCount; ++page)
         m_open.ApplyTemplate(page, m_chosen);
@@ -147,7 +148,7 @@ void LayoutTemplatesPage::CreateFromPage() {
         if (fileName.empty()) ShowError(kBadNameText);
     }
     if (m_open.templates.HasFile(fileName) &&
-        RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
+        RunCustomAlert(m_window, AlertIcon::Question,
                        FillText(LoadString(kReplaceTemplateText), {name}), "",
                        AlertButtons::CancelReplace) != 2)
         return;
@@ -164,7 +165,7 @@ void LayoutTemplatesPage::CreateFromPage() {
 
 void LayoutTemplatesPage::DeleteChosen() {
     const std::string name = SplitPath(m_chosen).name;
-    if (RunCustomAlert(static_cast<uintptr_t>(m_window.Param()), AlertIcon::Question,
+    if (RunCustomAlert(m_window, AlertIcon::Question,
                        FillText(LoadString(kDeleteTemplateText), {name}), "",
                        AlertButtons::YesNo) != 1)
         return;

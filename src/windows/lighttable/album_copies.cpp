@@ -28,7 +28,7 @@ void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
 void AlbumCopies::Start(const std::string& album, const std::vector<PictureItem>& pictures) {
     std::vector<PictureToCopy> waiting;
     for (const PictureItem& picture : pictures) {
-        if (!picture.isLoadBlocked) continue;
+        if (!picture.waitsForCopy) continue;
         waiting.push_back({picture.path, picture.GetTurn()});
     }
     if (waiting.empty()) return;

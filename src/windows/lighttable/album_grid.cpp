@@ -210,7 +210,7 @@ void AlbumGrid::DrawBorder(HDC dc) {
         header.left = status.left + GetTextExtent(dc, m_status.text).cx;
     }
     const ScaledFont font(dc, kTitlePoints, {.bold = true});
-    const int there = CountWhere([](const PictureItem& picture) { return !picture.isLoadBlocked; });
+    const int there = CountWhere([](const PictureItem& picture) { return !picture.waitsForCopy; });
     const std::string title = m_album + " [" + std::to_string(there) + "]";
     // In the middle of the pane, unless the line beside it is long.
     const int width = GetTextExtent(dc, title).cx;
@@ -241,7 +241,7 @@ std::optional<RECT> AlbumGrid::LabelAt(int n, POINT inParent, bool ofName) const
 bool AlbumGrid::OnSetCursor(POINT point) {
     constexpr int kMarkingCursor = 456;
     const int n = PictureAt(point);
-    if (n < 0 || (*this)[n].isLoadBlocked) return false;
+    if (n < 0 || (*this)[n].waitsForCopy) return false;
     if (LabelAt(n, point, true) || LabelAt(n, point, false)) {
         SetCursor(LoadCursor(IDC_IBEAM));
     } else if (m_isMarking) {
@@ -265,7 +265,7 @@ bool AlbumGrid::OnLButtonDown(POINT point, bool isDoubleClick) {
     if (!m_isMarking) return PictureView::OnLButtonDown(point, isDoubleClick);
     if (n >= 0) {
         Change(n, [](PictureItem& picture) {
-            picture.statusMark = picture.statusMark == kMarkedByPerson ? 0 : kMarkedByPerson;
+            picture.mark = picture.mark == kMarkedByPerson ? 0 : kMarkedByPerson;
         });
         m_edits.edited();
         NotifyChanged();
@@ -276,7 +276,7 @@ bool AlbumGrid::OnLButtonDown(POINT point, bool isDoubleClick) {
 bool AlbumGrid::EditLabel(int n, POINT inParent) {
     const bool ofName = LabelAt(n, inParent, true).has_value();
     const std::optional<RECT> label = LabelAt(n, inParent, ofName);
-    if (!label || (*this)[n].isLoadBlocked) return false;
+    if (!label || (*this)[n].waitsForCopy) return false;
     RECT place = FromContent(*label);
     if (!ofName) {  // comments may have several lines
         ShrinkRect(place, -GetRectWidth(place) / 2, -GetRectHeight(place));

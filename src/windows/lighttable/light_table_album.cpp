@@ -42,7 +42,7 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
         // Those of a disk that isn't there go on waiting for it.
         std::vector<PictureItem> waiting = m_grid->Pictures();
         std::erase_if(waiting, [](const PictureItem& picture) {
-            return !picture.isLoadBlocked || !GetFileStatus(picture.path);
+            return !picture.waitsForCopy || !GetFileStatus(picture.path);
         });
         m_copies->Start(name, waiting);
     }
@@ -138,7 +138,7 @@ void LightTableWindow::ExportCurrentAlbum() {
 
 void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureItem> pictures,
                                   const std::optional<POINT>& corner) {
-    for (PictureItem& picture : pictures) picture.isLoadBlocked = true;
+    for (PictureItem& picture : pictures) picture.waitsForCopy = true;
     if (m_album->Is(album)) {
         m_overview->DeselectAll();
         m_grid->DeselectAll();
@@ -161,18 +161,18 @@ bool LightTableWindow::TakeCopied(const CopiedPicture& copied) {
     if (!m_album->Is(copied.album)) return false;
     const auto findWaiting = [&] {
         const int n = m_grid->FindPath(copied.source);
-        return n >= 0 && (*m_grid)[n].isLoadBlocked ? n : -1;
+        return n >= 0 && (*m_grid)[n].waitsForCopy ? n : -1;
     };
     // The album may have found the file before this report came.
     if (findWaiting() >= 0 && m_grid->FindPath(copied.target) >= 0) {
         m_grid->RemovePictures([&](const PictureItem& picture) {
-            return !picture.isLoadBlocked && picture.path == copied.target;
+            return !picture.waitsForCopy && picture.path == copied.target;
         });
     }
     if (const int n = findWaiting(); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) {
             picture.path = copied.target;
-            picture.isLoadBlocked = false;
+            picture.waitsForCopy = false;
             picture.DeleteThumbnail();
             picture.SetPending(true);
             picture.SetSelected(true);
@@ -196,7 +196,7 @@ void LightTableWindow::CopyingEnded(const std::string& album,
 // What isn't copied yet leaves the album; its files stay where they are.
 void LightTableWindow::StopCopying() {
     if (!m_album->IsOpen() || !m_copies->Stop(m_album->Name())) return;
-    m_grid->RemovePictures([](const PictureItem& picture) { return picture.isLoadBlocked; });
+    m_grid->RemovePictures([](const PictureItem& picture) { return picture.waitsForCopy; });
     m_album->Save();
 }
 

@@ -56,7 +56,7 @@ void LightTableWindow::StartDragOut(DragSource source, const std::vector<ListedP
 void LightTableWindow::AutoScrollPane() {
     constexpr int kBand = 20, kPatience = 10;  // units; ticks
     POINT point = GetCursorPos();
-    const bool isInside = m_places.hasLower && IsPointInItem(m_window, kAlbum, point);
+    const bool isInside = m_places.hasAlbum && IsPointInItem(m_window, kAlbum, point);
     ScreenToClient(m_window, &point);
     const RECT view = m_grid->GetInnerRect();
     const int band = UnitsToPixels(m_window, kBand);

@@ -46,7 +46,7 @@ void LightTableWindow::FilesGone(const std::vector<std::string>& paths) {
     if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder(false);
     if (!m_album->IsOpen() || !lieIn(RemovePathFileName(m_album->Folder()))) return;
     m_grid->RemovePictures([&](const PictureItem& picture) {
-        return !picture.isLoadBlocked && IsMissing(picture.path);
+        return !picture.waitsForCopy && IsMissing(picture.path);
     });
     m_album->Save();
     m_converter->FilesChanged();
@@ -87,7 +87,7 @@ void LightTableWindow::DeleteAlbumPictures(
     for (const PictureItem& picture : m_grid->Pictures()) {
         if (!isChosen(picture)) continue;
         const bool isOwn =
-            !picture.isLoadBlocked && SplitPath(picture.path).folder == m_album->Folder();
+            !picture.waitsForCopy && SplitPath(picture.path).folder == m_album->Folder();
         (isOwn ? paths : entries).push_back(picture.path);
     }
     for (const std::string& path : entries) m_copies->Remove(m_album->Name(), path);
@@ -137,7 +137,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
     // Those that wait to be copied are still other folders' files.
     for (const size_t n : view.ReadingOrder()) {
         const PictureItem& picture = view.Pictures()[n];
-        if (picture.IsSelected() && !picture.isLoadBlocked) task.files.push_back(picture.path);
+        if (picture.IsSelected() && !picture.waitsForCopy) task.files.push_back(picture.path);
     }
     if (task.files.empty()) return;
     for (const std::string& album : GetAlbumNames()) {
@@ -162,7 +162,7 @@ void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) 
     const bool isOverview = m_overview->FirstSelected() >= 0;
     PictureView& view = isOverview ? static_cast<PictureView&>(*m_overview) : *m_grid;
     const auto isJpeg = [](const PictureItem& picture) {
-        return ImageFileKindByName(picture.path) == FileKind::kJpeg && !picture.isLoadBlocked;
+        return ImageFileKindByName(picture.path) == FileKind::kJpeg && !picture.waitsForCopy;
     };
     const int files = view.CountWhere(
         [&](const PictureItem& picture) { return picture.IsSelected() && isJpeg(picture); });
@@ -197,7 +197,7 @@ void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) 
 
 bool LightTableWindow::IsInAlbum(const std::string& path) const {
     const int n = m_grid->FindPath(path);
-    return n >= 0 && !(*m_grid)[n].isLoadBlocked;
+    return n >= 0 && !(*m_grid)[n].waitsForCopy;
 }
 
 // The album that is shown keeps those of its own pictures.
@@ -207,18 +207,18 @@ TurnsByPath LightTableWindow::ReadTurns(const std::string& folder) const {
     TurnsByPath turns;
     for (const PictureItem& picture : m_grid->Pictures()) {
         const std::optional<WaitingTurn>& turn = picture.GetWaitingTurn();
-        if (turn && !picture.isLoadBlocked) turns[picture.path] = *turn;
+        if (turn && !picture.waitsForCopy) turns[picture.path] = *turn;
     }
     return turns;
 }
 
 // The overview and the album may both have it.
 void LightTableWindow::ShowTurned(const PictureItem& turned, bool isFileTurned) {
-    if (!turned.isLoadBlocked && !IsInAlbum(turned.path))
+    if (!turned.waitsForCopy && !IsInAlbum(turned.path))
         KeepTurn(turned.path, isFileTurned ? std::nullopt : turned.GetWaitingTurn());
     for (PictureView* const view : Views()) {
         const int n = view->FindPath(turned.path);
-        if (n < 0 || (*view)[n].isLoadBlocked != turned.isLoadBlocked) continue;
+        if (n < 0 || (*view)[n].waitsForCopy != turned.waitsForCopy) continue;
         view->Change(n, [&](PictureItem& picture) {
             picture.SetUpright(turned.GetUpright().value_or(Orientation()));
             picture.SetWaitingTurn(turned.GetWaitingTurn());
@@ -243,9 +243,9 @@ void LightTableWindow::RefreshCacheFlags() {
     for (PictureView* const view : Views()) {
         for (int n = 0; n < view->Count(); ++n) {
             if (ImageFileKindByName((*view)[n].path) != FileKind::kCameraRaw) continue;
-            const int32_t isCached = IsFileInCache((*view)[n].path) ? 1 : 0;
-            if (isCached == (*view)[n].statusB) continue;
-            view->Change(n, [&](PictureItem& picture) { picture.statusB = isCached; });
+            const bool isConverted = IsFileInCache((*view)[n].path);
+            if (isConverted == (*view)[n].hasConvertedCopy) continue;
+            view->Change(n, [&](PictureItem& picture) { picture.hasConvertedCopy = isConverted; });
         }
     }
 }
@@ -253,8 +253,8 @@ void LightTableWindow::RefreshCacheFlags() {
 void LightTableWindow::FileConverted(const std::string& path) {
     for (PictureView* const view : Views()) {
         const int n = view->FindPath(path);
-        if (n < 0 || (*view)[n].statusB == 1) continue;
-        view->Change(n, [](PictureItem& picture) { picture.statusB = 1; });
+        if (n < 0 || (*view)[n].hasConvertedCopy) continue;
+        view->Change(n, [](PictureItem& picture) { picture.hasConvertedCopy = true; });
         if (view == m_grid.get()) m_converter->FilesChanged();
     }
 }

@@ -29,8 +29,8 @@ LightTableLayout LightTableWindow::GetLayout() const {
     layout.gridSizeClass = m_grid->Look().sizeClass;
     layout.infoPaneMode = static_cast<int32_t>(m_magnifier->GetMode());
     layout.albumName = GetCurrentAlbumName();
-    layout.overviewShown = m_places.hasUpper;
-    layout.gridShown = m_places.hasLower;
+    layout.overviewShown = m_places.hasOverview;
+    layout.gridShown = m_places.hasAlbum;
     layout.pictureChoice = m_pictureChoice;
     layout.sidePage = m_sidePage;
     layout.viewMode = m_viewMode;
@@ -82,7 +82,7 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
 // What presets change too.
 void LightTableWindow::ArrangeAs(const LightTableLayout& layout) {
     m_places = {layout.overviewShown, layout.gridShown, layout.splitRatio};
-    if (!m_places.hasUpper && !m_places.hasLower) m_places.hasUpper = true;
+    if (!m_places.hasOverview && !m_places.hasAlbum) m_places.hasOverview = true;
     m_previewBackground = layout.previewBackground;
     m_ownBackground = layout.previewBackgroundColor;
     m_fullScreenSize = layout.fullScreenSize;

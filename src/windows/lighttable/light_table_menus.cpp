@@ -28,7 +28,7 @@ constexpr int kDeleteAllText = 7150, kDeleteSelectedText = 7151, kDeleteUnreadab
 constexpr int kSelectAllText = 7153;
 
 bool IsKnown(const PictureItem& picture) { return !picture.IsPending() || picture.HasImage(); }
-bool IsMarked(const PictureItem& picture) { return picture.statusMark == kMarkedByPerson; }
+bool IsMarkedByPerson(const PictureItem& picture) { return picture.mark == kMarkedByPerson; }
 bool IsTurned(const PictureItem& picture) { return picture.GetTurn().has_value(); }
 
 }  // namespace
@@ -148,13 +148,14 @@ void LightTableWindow::ShowDeleteMenu() {
     const auto add = [&](int command, bool isEnabled, std::string_view key = {}) {
         menu.Add(command, text++, {.isEnabled = isEnabled, .key = key});
     };
-    add(kOverviewAll, m_places.hasUpper && m_overview->Count() > 0);
-    add(kOverviewSelected, m_places.hasUpper && m_overview->FirstSelected() >= 0);
-    add(kOverviewUnreadable, m_places.hasUpper && m_overview->CountWhere(&PictureItem::IsIdle) > 0);
+    add(kOverviewAll, m_places.hasOverview && m_overview->Count() > 0);
+    add(kOverviewSelected, m_places.hasOverview && m_overview->FirstSelected() >= 0);
+    add(kOverviewUnreadable,
+        m_places.hasOverview && m_overview->CountWhere(&PictureItem::IsUnreadable) > 0);
     menu.AddLine();
-    add(kAlbumAll, m_places.hasLower && m_grid->Count() > 0);
-    add(kAlbumSelected, m_places.hasLower && m_grid->FirstSelected() >= 0, "Del");
-    add(kAlbumMarked, m_places.hasLower && m_grid->CountWhere(IsMarked) > 0);
+    add(kAlbumAll, m_places.hasAlbum && m_grid->Count() > 0);
+    add(kAlbumSelected, m_places.hasAlbum && m_grid->FirstSelected() >= 0, "Del");
+    add(kAlbumMarked, m_places.hasAlbum && m_grid->CountWhere(IsMarkedByPerson) > 0);
     menu.AddLine();
     add(kCacheOfOverview, true);
     add(kCacheOfAlbum, m_album->IsOpen());
@@ -165,13 +166,13 @@ void LightTableWindow::ShowDeleteMenu() {
         case kOverviewSelected:
             return DeleteOverviewPictures(&PictureItem::IsSelected);
         case kOverviewUnreadable:
-            return DeleteOverviewPictures(&PictureItem::IsIdle);
+            return DeleteOverviewPictures(&PictureItem::IsUnreadable);
         case kAlbumAll:
             return DeleteAlbumPictures(IsKnown);
         case kAlbumSelected:
             return DeleteAlbumPictures(&PictureItem::IsSelected);
         case kAlbumMarked:
-            return DeleteAlbumPictures(IsMarked);
+            return DeleteAlbumPictures(IsMarkedByPerson);
         case kCacheOfOverview:
             EmptyCacheFolder("");
             break;
@@ -213,7 +214,7 @@ void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
     menu.Add(kDeleteAll, kDeleteAllText, {.isEnabled = hasPictures});
     menu.Add(kDeleteSelected, kDeleteSelectedText, {.isEnabled = hasSelection});
     menu.Add(kDeleteUnreadable, kDeleteUnreadableText,
-             {.isEnabled = m_overview->CountWhere(&PictureItem::IsIdle) > 0});
+             {.isEnabled = m_overview->CountWhere(&PictureItem::IsUnreadable) > 0});
     menu.AddLine();
     menu.Add(kRefresh, kRefreshText, {.isEnabled = hasPictures});
     menu.AddLine();
@@ -228,7 +229,7 @@ void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
         case kDeleteSelected:
             return DeleteOverviewPictures(&PictureItem::IsSelected);
         case kDeleteUnreadable:
-            return DeleteOverviewPictures(&PictureItem::IsIdle);
+            return DeleteOverviewPictures(&PictureItem::IsUnreadable);
         case kRefresh:
             return RefreshThumbnails(*m_overview, m_overview->GetFolder());
         case kRename:
@@ -262,7 +263,8 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
     menu.AddLine();
     menu.Add(kDeleteAll, kDeleteAllOfAlbumText, {.isEnabled = hasPictures});
     menu.Add(kDeleteSelected, kDeleteSelectedOfAlbumText, {.isEnabled = hasSelection});
-    menu.Add(kDeleteMarked, kDeleteMarkedText, {.isEnabled = m_grid->CountWhere(IsMarked) > 0});
+    menu.Add(kDeleteMarked, kDeleteMarkedText,
+             {.isEnabled = m_grid->CountWhere(IsMarkedByPerson) > 0});
     menu.AddLine();
     menu.Add(kRefresh, kRefreshText, {.isEnabled = hasPictures});
     menu.AddLine();
@@ -282,7 +284,7 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
         case kDeleteSelected:
             return DeleteAlbumPictures(&PictureItem::IsSelected);
         case kDeleteMarked:
-            return DeleteAlbumPictures(IsMarked);
+            return DeleteAlbumPictures(IsMarkedByPerson);
         case kRefresh:
             if (m_album->IsOpen())
                 RefreshThumbnails(*m_grid, RemovePathFileName(m_album->Folder()));

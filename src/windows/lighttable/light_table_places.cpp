@@ -120,21 +120,21 @@ class Placer {
         const int least = std::min(Pixels(kSmallestPane), free / 2);
         const int middle =
             room.top + std::clamp(static_cast<int>(free * places.split), least, free - least);
-        const bool isSplit = places.hasUpper && places.hasLower;
+        const bool isSplit = places.hasOverview && places.hasAlbum;
         const int upperBottom = isSplit ? middle : room.bottom;
         const int lowerTop = isSplit ? middle + splitter : room.top;
         const int bar = room.right - Pixels(kBarWidth);
-        if (places.preview == PicturePlaces::Preview::kAbove) {
+        if (places.preview == PicturePlaces::Preview::kInOverview) {
             Place(kPreviewPane, {room.left, room.top, room.right, upperBottom});
-        } else if (places.preview == PicturePlaces::Preview::kBelow) {
+        } else if (places.preview == PicturePlaces::Preview::kInAlbum) {
             Place(kPreviewPane, {room.left, lowerTop, room.right, room.bottom});
         }
-        if (places.hasUpper) {
+        if (places.hasOverview) {
             Place(kOverview, {room.left, room.top, bar, upperBottom});
             Place(kOverviewBar, {bar, room.top, room.right, upperBottom});
         }
         if (isSplit) Place(kSplitter, {room.left, middle, room.right, middle + splitter});
-        if (places.hasLower) {
+        if (places.hasAlbum) {
             const int bottom = room.bottom - Pixels(kBarWidth);
             Place(kAlbum, {room.left, lowerTop, bar, bottom});
             Place(kAlbumBar, {bar, lowerTop, room.right, bottom});

@@ -6,13 +6,13 @@
 
 namespace qm {
 
-// The two places for pictures, one above the other.
+// The overview stands above the album. One of them may be missing.
 struct PicturePlaces {
-    bool hasUpper = true;
-    bool hasLower = true;
-    double split = 0.5;  // the upper one's share of the height
-    // The large preview stands in one of them.
-    enum class Preview { kNowhere, kAbove, kBelow } preview = Preview::kNowhere;
+    bool hasOverview = true;
+    bool hasAlbum = true;
+    double split = 0.5;  // the overview's share of the height
+    // The large preview may stand in the place of one.
+    enum class Preview { kNowhere, kInOverview, kInAlbum } preview = Preview::kNowhere;
 };
 void RelayoutLightTable(HWND window, const PicturePlaces& places);
 // In which everything has room.

@@ -53,8 +53,8 @@ void LightTableWindow::ShowPreviewModeMenu() {
     for (const int text : kModeTexts) {
         const auto mode = static_cast<LightTableViewMode>(command - kModes + 1);
         const bool isThere = mode == LightTableViewMode::kNormal ||
-                             (mode == LightTableViewMode::kPreviewInOverview ? m_places.hasUpper
-                                                                             : m_places.hasLower);
+                             (mode == LightTableViewMode::kPreviewInOverview ? m_places.hasOverview
+                                                                             : m_places.hasAlbum);
         menu.Add(command++, text, {.isEnabled = isThere, .isChecked = mode == m_viewMode});
     }
     command = kFullScreen;
@@ -89,7 +89,7 @@ void LightTableWindow::ShowPreviewModeMenu() {
 void LightTableWindow::ShowSelectedFullScreen(FullScreenSize size) {
     PictureView& view = ActiveView();
     const int first = view.FirstSelected();
-    if (first < 0 || view[first].isLoadBlocked) return;
+    if (first < 0 || view[first].waitsForCopy) return;
     m_fullScreenSize = static_cast<int32_t>(size);
     const FullScreenOptions options{
         .size = size,

@@ -423,7 +423,7 @@ bool LightTableWindow::OnKey(const KeyInput& key) {
         case VK_BACK:
         case VK_DELETE:
             if (key.key == VK_BACK && !isControl) return false;
-            if (m_places.hasLower) DeleteAlbumPictures(&PictureItem::IsSelected);
+            if (m_places.hasAlbum) DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
             if (isControl) PostCommand(m_window, kPictureInfoTool);
@@ -499,8 +499,8 @@ void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
 // --- The views of pictures ------------------------------------------------------------------
 
 void LightTableWindow::SwitchPictureView(bool isOverview) {
-    bool& isShown = isOverview ? m_places.hasUpper : m_places.hasLower;
-    bool& other = isOverview ? m_places.hasLower : m_places.hasUpper;
+    bool& isShown = isOverview ? m_places.hasOverview : m_places.hasAlbum;
+    bool& other = isOverview ? m_places.hasAlbum : m_places.hasOverview;
     isShown = !isShown;
     other |= !isShown;  // one of them is always there
     ShowPictureViews();
@@ -509,16 +509,16 @@ void LightTableWindow::SwitchPictureView(bool isOverview) {
 void LightTableWindow::ShowPictureViews() {
     using Preview = PicturePlaces::Preview;
     // Tools shouldn't work on what nobody sees.
-    if (!m_places.hasUpper) m_overview->DeselectAll();
-    if (!m_places.hasLower) m_grid->DeselectAll();
-    m_places.preview = m_places.hasUpper && !IsOverviewShown() ? Preview::kAbove
-                       : m_places.hasLower && !IsAlbumShown()  ? Preview::kBelow
-                                                               : Preview::kNowhere;
+    if (!m_places.hasOverview) m_overview->DeselectAll();
+    if (!m_places.hasAlbum) m_grid->DeselectAll();
+    m_places.preview = m_places.hasOverview && !IsOverviewShown() ? Preview::kInOverview
+                       : m_places.hasAlbum && !IsAlbumShown()     ? Preview::kInAlbum
+                                                                  : Preview::kNowhere;
     IsOverviewShown() ? m_overview->Show() : m_overview->Hide();
     IsAlbumShown() ? m_grid->Show() : m_grid->Hide();
     m_places.preview != Preview::kNowhere ? m_preview->Show() : m_preview->Hide();
     ShowWindow(m_splitter->Item(),
-               m_places.hasUpper && m_places.hasLower ? SW_SHOWNOACTIVATE : SW_HIDE);
+               m_places.hasOverview && m_places.hasAlbum ? SW_SHOWNOACTIVATE : SW_HIDE);
     LayOut();
     RefreshTools();
 }
@@ -529,11 +529,11 @@ void LightTableWindow::LayOut() {
 }
 
 bool LightTableWindow::IsOverviewShown() const {
-    return m_places.hasUpper && m_viewMode != LightTableViewMode::kPreviewInOverview;
+    return m_places.hasOverview && m_viewMode != LightTableViewMode::kPreviewInOverview;
 }
 
 bool LightTableWindow::IsAlbumShown() const {
-    return m_places.hasLower && m_viewMode != LightTableViewMode::kPreviewInAlbum;
+    return m_places.hasAlbum && m_viewMode != LightTableViewMode::kPreviewInAlbum;
 }
 
 bool LightTableWindow::IsReplaced(const PictureView& view) const {
@@ -575,8 +575,8 @@ void LightTableWindow::RefreshTools() {
     EnableItem(m_window, kFlipTool, canTurn);
     EnableItem(m_window, kMarkTool, m_grid->Count() > 0 && IsAlbumShown());
     EnableItem(m_window, kPictureInfoTool, hasAlbumSelection || m_overview->FirstSelected() >= 0);
-    SetItemCheck(m_window, kShowOverviewTool, m_places.hasUpper);
-    SetItemCheck(m_window, kShowAlbumTool, m_places.hasLower);
+    SetItemCheck(m_window, kShowOverviewTool, m_places.hasOverview);
+    SetItemCheck(m_window, kShowAlbumTool, m_places.hasAlbum);
     SetItemCheck(m_window, kPreviewModeTool, m_viewMode != LightTableViewMode::kNormal);
     SetItemCheck(m_window, kMarkTool, m_grid->IsMarking());
 }
@@ -638,7 +638,7 @@ void LightTableWindow::ShowProgress() {
 // --- Other windows --------------------------------------------------------------------------
 
 void LightTableWindow::OpenOnMainWindow(const PictureItem& picture) {
-    if (picture.isLoadBlocked || IsHostLightTableLauncher()) return;
+    if (picture.waitsForCopy || IsHostLightTableLauncher()) return;
     const std::string path = ResolveShellLink(picture.path).value_or(picture.path);
     if (AreSameFile(path, gCurrentImage.path)) return BackToMain();
     if (HideTable() && OpenPicture(path) == SwitchResult::kFailed) ShowTable();

@@ -29,7 +29,7 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     picture.path = (m_folder == "/" ? m_folder : m_folder + "/") + file.name;
     // Only these are converted into the cache.
     if (ImageFileKindByName(picture.path) == FileKind::kCameraRaw) {
-        picture.statusB = IsFileInCache(picture.path) ? 1 : 0;
+        picture.hasConvertedCopy = IsFileInCache(picture.path);
     }
     return picture;
 }
@@ -53,7 +53,7 @@ void OverviewPane::LoadFolder(bool reset) {
             PictureItem& before = MutablePictures()[found->second];
             const ListedFile& known = m_files[found->second];
             if (known.modified == file.modified && known.size == file.size) {
-                before.statusB = picture.statusB;
+                before.hasConvertedCopy = picture.hasConvertedCopy;
                 picture = std::move(before);
             } else {
                 picture.SetSelectable(before.IsSelectable());

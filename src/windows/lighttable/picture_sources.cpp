@@ -15,7 +15,7 @@ std::vector<ListedPicture> ListPictures(const PictureView& view, bool onlySelect
     std::vector<ListedPicture> pictures;
     for (const size_t n : view.ReadingOrder()) {
         const PictureItem& picture = view.Pictures()[n];
-        if (picture.isLoadBlocked || (onlySelected && !picture.IsSelected())) continue;
+        if (picture.waitsForCopy || (onlySelected && !picture.IsSelected())) continue;
         pictures.push_back({.path = picture.path, .turn = picture.GetTurn()});
     }
     return pictures;

@@ -14,6 +14,7 @@
 #include "windows/lighttable/picture_cells.h"
 
 namespace qm {
+
 PictureView::PictureView(HWND parent, int item, PaneKind kind, const CellLook& look)
     : PaneControl(parent, item, kind, PaneBorder::kRaised), m_look(look) {
     constexpr int kMany = 100;
@@ -198,7 +199,7 @@ void PictureView::DrawContent(HDC dc) {
     const RECT view = ViewInContent();
     for (size_t n = 0; n < m_pictures.size(); ++n) {
         const PictureItem& picture = m_pictures[n];
-        if (picture.isLoadBlocked || !DoRectsMeet(picture.cellRect, view)) continue;
+        if (picture.waitsForCopy || !DoRectsMeet(picture.cellRect, view)) continue;
         DrawPictureCell(dc, picture, m_look, FromContent(picture.cellRect), HasTwin(n));
     }
 }
@@ -341,7 +342,7 @@ bool PictureView::StartDrag(int held) {
         const PictureItem& picture = m_pictures[n];
         // What waits to be copied is still another folder's file.
         const bool isDragged = picture.IsSelected() || static_cast<int>(n) == held;
-        if (picture.isLoadBlocked || !isDragged) continue;
+        if (picture.waitsForCopy || !isDragged) continue;
         list.push_back(
             {.path = picture.path,
              .offset = {start.x - picture.pictureRect.left, start.y - picture.pictureRect.top},
@@ -371,7 +372,7 @@ void PictureView::TrackRubberBand(POINT start, bool additive) {
         for (int n = 0; n < Count(); ++n) {
             PictureItem& picture = m_pictures[n];
             const bool before = picture.IsMarked();
-            picture.SetMarked(!picture.isLoadBlocked && DoRectsMeet(picture.cellRect, covered));
+            picture.SetMarked(!picture.waitsForCopy && DoRectsMeet(picture.cellRect, covered));
             if (picture.IsMarked() != before) RedrawPicture(n);
         }
         ClearOverlay(Item());
@@ -390,7 +391,7 @@ void PictureView::Hover(POINT inParent) {
     const int n = HitTest(inParent) ? PictureAt(inParent) : -1;
     const PictureItem* const picture = n >= 0 ? &(*this)[n] : nullptr;
     const POINT point = ToContent(inParent);
-    if (!picture || picture->isLoadBlocked || !IsPointInRect(point, picture->pictureRect)) {
+    if (!picture || picture->waitsForCopy || !IsPointInRect(point, picture->pictureRect)) {
         EndHover();
         return;
     }

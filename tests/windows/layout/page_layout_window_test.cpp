@@ -128,9 +128,9 @@ TEST_F(PageWindowTest, MovesAFrameWithTheMouseAndTakesItBack) {
     EXPECT_NEAR(Frame(frame).pageRectMm.y, 100, pixel);
     EXPECT_EQ(Frame(frame).pageRectMm.width, 60) << "moving changes no size";
     EXPECT_TRUE(Frame(frame).isSelected);
-    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
-    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_NEAR(Frame(frame).pageRectMm.x, 60, pixel);
 }
 
@@ -141,7 +141,7 @@ TEST_F(PageWindowTest, EscapeGivesUpADrag) {
     test::PostKey(VK_ESCAPE);
     Drag({90, 120}, {50, 60});
     EXPECT_EQ(m_open->layout, moved);
-    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
 }
 
@@ -156,7 +156,7 @@ TEST_F(PageWindowTest, OtherPaperForAMomentCanBeUndone) {
     }
     m_open->paper = paper;
     m_open->FitToNewPaper();
-    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.y, 250);
 }
 
@@ -217,7 +217,7 @@ TEST_F(PageWindowTest, SnapsToGuidesThatComeOutOfTheRuler) {
     // A click on a guide, or beside everything, moves nothing and leaves what undo takes back.
     Drag({150, 100}, {150, 100});
     EXPECT_EQ(m_open->layout.guides[0].position, 100);
-    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.y, 30);
 }
 
@@ -275,7 +275,7 @@ TEST_F(PageWindowTest, ATextIsTypedWhereItStands) {
     test::Type(edit, "At <%fileName>?");
     test::Key(edit, 'Z', MK_CONTROL);
     EXPECT_TRUE(IsWindow(edit)) << "undoes what was typed";
-    SendMessage(edit, EM_SETSEL, 0, intptr_t{-1});
+    SelectText(edit);
     test::Type(edit, "At <%fileName>");
     test::Key(edit, VK_ESCAPE);
     EXPECT_FALSE(IsWindow(Item(TextEditor::kItem)));
@@ -337,7 +337,7 @@ TEST_F(PageWindowTest, ATextForManyReachesThoseThatAreThere) {
     test::Type(begin(), "<%fileName>");
     m_window->EndTextEditing();
     const HWND edit = begin();
-    SendMessage(edit, EM_SETSEL, 99, 99);
+    SelectText(edit, 99, 99);
     test::Type(edit, ", 2026");
     m_window->EndTextEditing();
     EXPECT_EQ(PlainText(m_open->layout.frames[0].outerText.text), "house.tif, 2026");
@@ -460,7 +460,7 @@ TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
     const auto type = [&](int item, const char* text) {
         const HWND edit = GetDlgItem(page.Window(), item);
         SetFocus(edit);
-        SendMessage(edit, EM_SETSEL, 0, intptr_t{-1});
+        SelectText(edit);
         test::Type(edit, text);
     };
     const auto slots = [&] { return FramesOnPage(m_open->layout, 1, FrameKind::kSlots).size(); };
@@ -510,7 +510,7 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     test::Click(Item(kDocumentsTool));
     EXPECT_EQ(m_open->layout.frames.size(), 1u);
     EXPECT_EQ(m_open->prefs.documentPath, right);
-    SendMessage(m_window->Window(), WM_COMMAND, kUndoCommand);
+    SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_TRUE(m_open->prefs.documentPath.empty()) << "Save would replace the loaded file";
 }
 
@@ -548,11 +548,11 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
                     if (GetDlgCtrlID(control) != dialogs::layout_general_page::kWidth) continue;
                     SetFocus(control);
                     test::Pump();
-                    SendMessage(control, EM_SETSEL, 0, intptr_t{-1});
+                    SelectText(control);
                     test::Type(control, "9");
                 }
             }
-            SendMessage(window, WM_COMMAND, IDCANCEL);
+            SendCommand(window, IDCANCEL);
         });
         OpenPageLayoutWindow({}, {.sources = {{"Overview", {m_picture}}}});
         EXPECT_FALSE(IsLayoutWindowOpen());

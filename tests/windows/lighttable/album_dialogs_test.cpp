@@ -20,6 +20,7 @@
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/data_home.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/delete_pictures.h"
@@ -28,8 +29,6 @@ namespace qm {
 namespace {
 
 namespace fs = std::filesystem;
-
-void Click(HWND dialog, int item) { test::Click(GetDlgItem(dialog, item)); }
 
 class AlbumDialogs : public testing::Test {
  protected:
@@ -61,18 +60,18 @@ TEST_F(AlbumDialogs, SearchInAnAlbumOrAFolder) {
     ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
     test::WhenModal([](HWND dialog) {
         EXPECT_FALSE(IsItemChecked(dialog, kInAlbum));
-        Click(dialog, kInAlbum);
-        Click(dialog, IDOK);
+        test::ClickItem(dialog, kInAlbum);
+        test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(ChooseSearchFolder(nullptr, File(""), false), Albums() + "Trip/");
     test::WhenModal([](HWND dialog) {
         EXPECT_TRUE(IsItemChecked(dialog, kInAlbum));
-        Click(dialog, kInAlbum);
-        Click(dialog, IDOK);
+        test::ClickItem(dialog, kInAlbum);
+        test::ClickItem(dialog, IDOK);
     });
     test::AnswerFile({File("base")});
     EXPECT_EQ(ChooseSearchFolder(nullptr, Albums() + "Trip", false), File("base/"));
-    test::WhenModal([](HWND dialog) { Click(dialog, IDOK); });
+    test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
     EXPECT_EQ(ChooseSearchFolder(nullptr, Albums(), true), Albums());
 }
 
@@ -85,8 +84,8 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     fs::create_directory(File("out"));
     test::WhenModal([](HWND dialog) {
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, kSelected)));
-        Click(dialog, kMarked);
-        Click(dialog, IDOK);
+        test::ClickItem(dialog, kMarked);
+        test::ClickItem(dialog, IDOK);
     });
     test::AnswerFile({File("out")});
     PictureChoice choice = PictureChoice::kSelected;
@@ -97,7 +96,7 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
 
     // Nothing is replaced without a yes.
     std::ofstream(File("out/b.jpg")) << "older";
-    test::WhenModal([](HWND dialog) { Click(dialog, IDOK); });
+    test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
     test::AnswerFile({File("out")});
     test::AnswerAlert(IDNO);
     EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
@@ -146,7 +145,7 @@ TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
     using namespace dialogs::card_import;
     test::WhenModal([](HWND dialog) {
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
-        Click(dialog, IDCANCEL);
+        test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_FALSE(RunCardImportDialog(nullptr, false));
 
@@ -156,7 +155,7 @@ TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
     test::WhenModal([&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kCards), File("card/DCIM/"));
         EXPECT_EQ(GetItemText(dialog, kAlbums), "Trip");
-        Click(dialog, IDOK);
+        test::ClickItem(dialog, IDOK);
     });
     std::optional<ImportRequest> request = RunCardImportDialog(nullptr, false);
     ASSERT_TRUE(request);
@@ -164,11 +163,11 @@ TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
     EXPECT_EQ(request->naming.action, FileAction::kCopy);
 
     test::WhenModal([&](HWND dialog) {
-        Click(dialog, kToFolder);
+        test::ClickItem(dialog, kToFolder);
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, IDOK)));
         test::AnswerFile({File("base")});
-        Click(dialog, kChooseFolder);
-        Click(dialog, IDOK);
+        test::ClickItem(dialog, kChooseFolder);
+        test::ClickItem(dialog, IDOK);
     });
     request = RunCardImportDialog(nullptr, true);
     ASSERT_TRUE(request);

@@ -29,6 +29,7 @@
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "windows/batch/album_fields.h"
+#include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/light_table_window.h"
@@ -434,7 +435,7 @@ TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     const auto dialog = std::ranges::find(windows, search::kDialog, GetDialogId);
     ASSERT_NE(dialog, windows.end());
     const HWND list = GetDlgItem(*dialog, search::kFound);
-    const auto count = [&] { return SendMessage(list, LB_GETCOUNT); };
+    const auto count = [&] { return CountLines(*dialog, search::kFound); };
     SetDlgItemText(*dialog, search::kName, "other");
     test::Click(GetDlgItem(*dialog, search::kSearch));
     ASSERT_TRUE(test::PumpUntil([&] { return count() != 0; }));

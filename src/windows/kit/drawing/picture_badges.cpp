@@ -17,11 +17,11 @@ constexpr Signs kLargeSigns{7141, 364, 479, 16};
 
 void DrawSigns(HDC dc, const PictureItem& item, const Signs& signs, const RECT& place, int scale) {
     const int size = signs.size * scale;
-    if (item.statusMark != 0) {
+    if (item.mark != 0) {
         DrawPaneBitmap(dc, {place.right - size, place.top, place.right, place.top + size},
                        signs.marked);
     }
-    const int left = item.statusA == 1 ? signs.processed : item.statusB == 1 ? signs.cached : 0;
+    const int left = item.isProcessed ? signs.processed : item.hasConvertedCopy ? signs.cached : 0;
     if (left) {
         DrawPaneBitmap(dc, {place.left, place.top, place.left + size, place.top + size}, left);
     }
