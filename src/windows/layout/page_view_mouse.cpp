@@ -7,6 +7,7 @@
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_texts.h"
@@ -20,22 +21,20 @@ constexpr int kInfoTool = 1;      // of the tooltip
 constexpr int kSnapDistance = 4;  // units
 constexpr int kLeastFrame = 10;   // units
 constexpr int kLeastBand = 5;     // units
-constexpr int kMovePictureCursor = 117;
 
 int CursorOf(LayoutFrameHandle handle) {
-    constexpr int kCorner = 124, kHeight = 125, kWidth = 126, kMove = 227;
     switch (handle) {
         case LayoutFrameHandle::kTop:
         case LayoutFrameHandle::kBottom:
-            return kHeight;
+            return kResizeHeightCursor;
         case LayoutFrameHandle::kLeft:
         case LayoutFrameHandle::kRight:
-            return kWidth;
+            return kResizeWidthCursor;
         case LayoutFrameHandle::kInside:
         case LayoutFrameHandle::kTurn:
-            return kMove;
+            return kMoveCursor;
         default:
-            return kCorner;
+            return kResizeCursor;
     }
 }
 
@@ -129,8 +128,7 @@ uint32_t PageView::CaptionAt(DoublePoint point) const {
 
 bool PageView::OnSetCursor(POINT point) {
     if (m_isTextBoxMode) {
-        constexpr int kNewFrame = 127;
-        return SetCursorShape(kNewFrame);
+        return SetCursorShape(kNewFrameCursor);
     }
     const DoublePoint onPage = ToPage(point);
     const PageHit hit = HitFrame(onPage);
@@ -138,7 +136,7 @@ bool PageView::OnSetCursor(POINT point) {
     if (frame) {
         const bool movesPicture =
             hit.handle == LayoutFrameHandle::kInside && IsKeyDown(VK_SHIFT) && IsCropped(*frame);
-        return SetCursorShape(movesPicture ? kMovePictureCursor : CursorOf(hit.handle));
+        return SetCursorShape(movesPicture ? kHandCursor : CursorOf(hit.handle));
     }
     if (m_open.layout.guidesShown) {
         const auto guide =

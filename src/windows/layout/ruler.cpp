@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/base/geometry/rects.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/panes/pane_drawing.h"
 #include "windows/kit/places/window_places.h"
@@ -113,8 +114,8 @@ void Ruler::SetMarker(std::optional<double> mm) {
 }
 
 bool Ruler::OnSetCursor(POINT) {
-    constexpr int kHeight = 125, kWidth = 126;
-    return m_events.hasGuides() && SetCursorShape(IsHorizontal() ? kHeight : kWidth);
+    return m_events.hasGuides() &&
+           SetCursorShape(IsHorizontal() ? kResizeHeightCursor : kResizeWidthCursor);
 }
 
 bool Ruler::OnLButtonDown(POINT, bool isDoubleClick) {

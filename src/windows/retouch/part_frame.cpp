@@ -4,12 +4,12 @@
 #include <cstdlib>
 
 #include "engine/base/geometry/rects.h"
+#include "windows/kit/drawing/cursors.h"
 
 namespace qm {
 namespace {
 
 constexpr int kReach = 4;  // pixels around an edge that take hold of it
-constexpr int kCornerCursor = 124, kHeightCursor = 125, kWidthCursor = 126, kMoveCursor = 117;
 
 }  // namespace
 
@@ -35,8 +35,11 @@ unsigned PartFrame::GripAt(POINT point) const {
 int PartFrame::CursorFor(unsigned grip) {
     const bool isSide = (grip & (kLeft | kRight)) != 0;
     const bool isEnd = (grip & (kTop | kBottom)) != 0;
-    if (grip == kInside) return kMoveCursor;
-    return isSide && isEnd ? kCornerCursor : isSide ? kWidthCursor : isEnd ? kHeightCursor : 0;
+    if (grip == kInside) return kHandCursor;
+    return isSide && isEnd ? kResizeCursor
+           : isSide        ? kResizeWidthCursor
+           : isEnd         ? kResizeHeightCursor
+                           : 0;
 }
 
 void PartFrame::Press(POINT point) {

@@ -25,6 +25,7 @@
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/control_places.h"
@@ -291,10 +292,7 @@ class GreyDialog : public ToolDialog {
 
     // --- Picking ----------------------------------------------------------------------------
 
-    int PreviewCursor() override {
-        constexpr int kPipetteCursor = 435;
-        return kPipetteCursor;
-    }
+    int PreviewCursor() override { return kPipetteCursor; }
 
     // Marks the value that a colour of the picture belongs to.
     bool OnPreviewMouse(const MouseInput& mouse) override {

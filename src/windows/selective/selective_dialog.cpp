@@ -39,6 +39,7 @@
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/control_places.h"
@@ -60,7 +61,6 @@ enum Text {
     kPresetsNotSavedText = 60370,
 };
 constexpr int kLinkedPicture = 227, kUnlinkedPicture = 245;
-constexpr int kPipetteCursor = 435, kPullOutCursor = 261, kPullInCursor = 262;
 
 constexpr int kColumns = RowChoice::kColumns;
 constexpr auto kPatches = ControlsFrom<kColumns>(kFirstPatch);
@@ -520,7 +520,7 @@ class SelectiveDialog : public ToolDialog {
         const HWND wheel = GetDlgItem(m_window, kWheel);
         if (control != wheel) return false;
         const auto drag = m_drag ? m_drag : FindWheelDrag(CursorInWindow(wheel), false);
-        return drag && SetCursorShape(drag->PullsInwards() ? kPullInCursor : kPullOutCursor);
+        return drag && SetCursorShape(drag->PullsInwards() ? kInwardsCursor : kOutwardsCursor);
     }
 
     bool PressBar(const MouseInput& mouse) {

@@ -12,6 +12,7 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/held_button.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
@@ -21,7 +22,6 @@ namespace qm {
 namespace {
 
 constexpr int kLargestZoom = 8;
-constexpr int kMoveCursor = 227;
 constexpr int kHintText = 60553;
 
 // Which pixels of a side are seen, and where they begin on the item.

@@ -16,6 +16,7 @@
 #include "windows/kit/controls/channel_buttons.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/held_button.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/window_places.h"
@@ -286,8 +287,6 @@ class ColorBalanceDialog : public ToneTool {
         choose(pressed);
         if (!FollowDrag(control, pressed, choose)) TakeBackChange();
     }
-
-    static constexpr int kMoveCursor = 227;
 
     CurveView m_curves;
     HueCircle m_circle;

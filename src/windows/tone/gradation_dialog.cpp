@@ -13,6 +13,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/window_places.h"
@@ -280,8 +281,6 @@ class GradationDialog : public ToneTool {
         if (!end) TakeBackChange();
         Changed();
     }
-
-    static constexpr int kMoveCursor = 227;
 
     bool m_onlyMidtones;
     CurveView m_view;
