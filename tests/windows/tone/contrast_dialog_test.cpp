@@ -36,8 +36,7 @@ TEST(ContrastDialog, LiftsShadowsOnThePreviewWhileItIsOpen) {
         EXPECT_GT(GetRValue(lifted), GetRValue(shadow) + 5);
         EXPECT_EQ(preview.ColorAt(kHighlight), highlight);
 
-        FocusItemAndSelect(dialog, kStrength);
-        test::Type(GetDlgItem(dialog, kStrength), "0");
+        test::TypeInto(dialog, kStrength, "0");
         EXPECT_EQ(CurrentFrame().contrastStrength, 0);
         EXPECT_EQ(GetTrackbarPos(dialog, kStrengthSlider), 0);
         EXPECT_LT(GetRValue(preview.ColorAt(kShadow)), GetRValue(lifted));

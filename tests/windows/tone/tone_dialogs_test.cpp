@@ -56,10 +56,6 @@ class ToneDialogs : public testing::Test {
         test::WhenModal(std::move(act));
         run(m_preview.Window());
     }
-    static void Enter(HWND dialog, int field, const char* text) {
-        FocusItemAndSelect(dialog, field);
-        test::Type(GetDlgItem(dialog, field), text);
-    }
     int RedAt(int level) const { return GetRValue(m_preview.ColorAt({level, 30})); }
 
     test::PreviewWindow m_preview;
@@ -92,7 +88,7 @@ TEST_F(ToneDialogs, CancelAndUndoBringEverythingBack) {
         SCOPED_TRACE(name);
         const FrameSettings before = CurrentFrame();
         In(run, [&](HWND dialog) {
-            Enter(dialog, field, text);
+            test::TypeInto(dialog, field, text);
             const FrameSettings changed = CurrentFrame();
             EXPECT_NE(changed, before);
             for (int i = 0; i < 2; ++i) {
@@ -108,8 +104,8 @@ TEST_F(ToneDialogs, CancelAndUndoBringEverythingBack) {
 TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
     using namespace dialogs::histogram;
     In(RunHistogramDialog, [&](HWND dialog) {
-        Enter(dialog, kLeftInput, "20");
-        Enter(dialog, kRightInput, "220");
+        test::TypeInto(dialog, kLeftInput, "20");
+        test::TypeInto(dialog, kRightInput, "220");
         test::ClickItem(dialog, IDOK);
     });
     for (const int level : {10, 20, 70, 120, 170, 220, 240}) {
@@ -138,7 +134,7 @@ TEST_F(ToneDialogs, TypingPushesNoOtherChannel) {
     for (size_t i = 0; i < 3; ++i) CurrentFrame().toneBlocks[i + 1].highlightPoint = kHighlights[i];
     In(RunHistogramDialog, [&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kRightInput), "240");
-        Enter(dialog, kRightInput, "241");
+        test::TypeInto(dialog, kRightInput, "241");
         test::ClickItem(dialog, IDOK);
     });
     for (size_t i = 0; i < 3; ++i)
@@ -165,7 +161,7 @@ TEST_F(ToneDialogs, CompressionFollowsWhatWasTypedWhenThePersonIsDone) {
     CurrentFrame().toneBlocks[kRedTone].minimumOutput = 20;
     SelectChannels(1 << kRedTone);
     In(RunHistogramDialog, [](HWND dialog) {
-        Enter(dialog, kLeftCompression, "40");
+        test::TypeInto(dialog, kLeftCompression, "40");
         EXPECT_EQ(gMasterToneRecord.minimumOutput, 20);
         test::FireTimer(dialog, kCouplingTimer);
         EXPECT_EQ(GetItemText(dialog, kLeftOutput), "40");
@@ -224,9 +220,9 @@ TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
         EXPECT_EQ(GetItemText(dialog, kPoint25), "20");
     };
     In(Gradation, [&](HWND dialog) {
-        Enter(dialog, kBrightness, "50");
-        Enter(dialog, kPoint12, "10");
-        Enter(dialog, kPoint25, "20");
+        test::TypeInto(dialog, kBrightness, "50");
+        test::TypeInto(dialog, kPoint12, "10");
+        test::TypeInto(dialog, kPoint25, "20");
         expectPoints(dialog);
         test::ClickItem(dialog, IDOK);
     });
@@ -243,7 +239,7 @@ TEST_F(ToneDialogs, PointsBelowBlackStayWhenThePictureIsOpenedAgain) {
 TEST_F(ToneDialogs, CurvesAreSavedAndFoundAgain) {
     using namespace dialogs::gradation;
     In(Gradation, [&](HWND dialog) {
-        Enter(dialog, kContrast, "25");
+        test::TypeInto(dialog, kContrast, "25");
         const int count = ComboGetCount(dialog, kPresets);
         test::WhenModal([](HWND prompt) {
             SetItemText(prompt, dialogs::name::kName, "Strong");
@@ -253,7 +249,7 @@ TEST_F(ToneDialogs, CurvesAreSavedAndFoundAgain) {
         EXPECT_EQ(ComboGetCount(dialog, kPresets), count + 1);
         EXPECT_EQ(ComboGetItemText(dialog, kPresets, 1), "Strong");
         EXPECT_EQ(ComboGetSelection(dialog, kPresets), 1);
-        Enter(dialog, kContrast, "0");
+        test::TypeInto(dialog, kContrast, "0");
         EXPECT_EQ(ComboGetSelection(dialog, kPresets), count + 1) << "no preset has these curves";
         test::ChooseEntry(dialog, kPresets, 1);
         EXPECT_EQ(GetItemText(dialog, kContrast), "25");
@@ -314,7 +310,7 @@ TEST_F(ToneDialogs, MidKepTakesOnlyWhatThePictureKeeps) {
     using namespace dialogs::midkep;
     const auto type = [&](HWND dialog) {
         for (const auto& [field, text] : {std::pair(kRedSource1, "200"), {kRedDestination1, "120"}})
-            if (IsWindowEnabled(GetDlgItem(dialog, field))) Enter(dialog, field, text);
+            if (IsWindowEnabled(GetDlgItem(dialog, field))) test::TypeInto(dialog, field, text);
         test::ClickItem(dialog, IDOK);
     };
     const auto expectKept = [] {
@@ -338,7 +334,7 @@ TEST_F(ToneDialogs, NumbersOfOtherFieldsStayExactWithInks) {
     In(RunExpertDialog, [&](HWND dialog) {
         EXPECT_EQ(GetItemText(dialog, kRedName), "C:");
         EXPECT_EQ(GetItemText(dialog, kRedPoint0), "0") << "the lightest point";
-        Enter(dialog, kRedPoint50, "40");
+        test::TypeInto(dialog, kRedPoint50, "40");
         test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks[kGreenTone], green);
@@ -375,7 +371,7 @@ TEST_F(ToneDialogs, FixedPipettesHaveAWindow) {
     EXPECT_EQ(GetItemText(page, kBefore1), "100");
     EXPECT_EQ(GetItemText(page, kAfter1), "100");
     In(Gradation, [&](HWND dialog) {
-        Enter(dialog, dialogs::gradation::kBrightness, "20");
+        test::TypeInto(dialog, dialogs::gradation::kBrightness, "20");
         OpenFixedPipetteDialog();  // brings it up to date
         EXPECT_EQ(GetItemText(page, kReference1), "100") << "as it was when the tool was opened";
         EXPECT_EQ(GetItemText(page, kAfter1), "120");
