@@ -14,10 +14,9 @@
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/controls.h"
 #include "platform/gdi.h"
-#include "platform/menu.h"
-#include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/dialogs/tool_dialog.h"
 #include "windows/kit/drawing/draw_dib.h"
@@ -165,15 +164,12 @@ class PipettePage : public DialogPanelBase {
     bool OnMouse(const MouseInput& mouse) override {
         if (!mouse.isRightButton || mouse.kind != MouseInput::Release) return false;
         constexpr int kFirstName = 3017;  // text
-        const HMENU menu = CreatePopupMenu();
+        PopupMenu menu;
         for (int i = 0; i < kColorModels; ++i) {
-            const bool isChosen = i == static_cast<int>(ModelOf(m_pipette));
-            AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstModelCommand + i,
-                       LoadString(kFirstName + i));
+            menu.Add(kFirstModelCommand + i, kFirstName + i,
+                     {.isChecked = i == static_cast<int>(ModelOf(m_pipette))});
         }
-        const POINT place = GetCursorPos();
-        const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, place.x, place.y, m_window);
-        DestroyMenu(menu);
+        const int chosen = menu.Choose(m_window, GetCursorPos());
         if (chosen != 0) ChooseModel(static_cast<ColorModel>(chosen - kFirstModelCommand));
         return true;
     }
