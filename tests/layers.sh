@@ -1,7 +1,7 @@
 #!/bin/sh
 # Fails when an include points up: to a higher floor, or from a room of the engine to one that stands
-# above it. Also when two rooms of windows use each other, when Qt is used outside of its folder, and
-# when a global can be changed, or is read, where it shouldn't be.
+# above it. Also when two rooms of windows use each other, when Qt is used outside of its folder, when
+# a global can be changed, or is read, where it shouldn't be, and when windows speak in numbers.
 # usage: tests/layers.sh FOLDER
 cd "$1" || exit 1
 
@@ -26,6 +26,21 @@ names=$(echo "$declared" | sed -E 's/.*\b(g[A-Z][A-Za-z0-9]*).*/\1/' | paste -sd
         sed 's/$/   <- use the function beside that global/'
     (cd src/engine && grep -rnwE "$names" --include='*.h' --include='*.cpp' $told) |
         sed 's/$/   <- this room takes a parameter instead/'
+} | grep . && exit 1
+
+# Only the kit speaks in messages, and a library that knows neither kit nor session.
+messages='\b(WM|LB|CB|EM|BM|TBM|TCM|PBM|UDM|STM)_[A-Z]|\b[wl]Param\b|\bSendDlgItemMessage\b'
+# What somebody would write in place of a control's name.
+control='\b(control|item|button|edit|slider|list|combo|check|reset|scheme|master)'
+number='[0-9]{3,}\b'
+numbers="\bcase $number|$control ([!=]?= |: \{)$number|([wW]indow|[dD]ialog|[oO]wner)(\(\))?, $number"
+aboveKit() {
+    grep -rnE "$1" --include='*.h' --include='*.cpp' src/windows | grep -vE '^src/windows/(kit|companion)/'
+}
+{
+    aboveKit "$messages" | sed 's/$/   <- the kit has a function or an On... for it: docs\/windows.md/'
+    aboveKit "$numbers" | grep -v 'UnitsToPixels(' |
+        sed 's/$/   <- give the control a name in its template: docs\/dialogs.md/'
 } | grep . && exit 1
 
 includes=$(grep -rE '^ *# *include' --include='*.h' --include='*.cpp' src)
