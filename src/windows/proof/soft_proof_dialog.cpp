@@ -78,6 +78,11 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         proof.FollowWorkingSpace(gGeneralSettings);
         if (m_withPrinter) proof.UpdateProofTransforms(true);
         proof.DeactivateIfNotReady();
+        ShowChoices();
+    }
+
+    void ShowChoices() {
+        const SoftProofSettings& proof = TheSoftProof();
         const SoftProofRecord& choices = proof.Choices();
         const bool isActive = proof.IsSoftProofActive();
         SelectName(kWedge, LoadText(choices.mediaWedge));
@@ -110,63 +115,57 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         return entry <= 1 ? std::string() : ComboGetItemText(m_window, combo, entry);
     }
 
-    template <class Change>
-    void Choose(const Change& change) {
+    void SetChoices(const SoftProofRecord& choices) {
         SoftProofSettings& proof = TheSoftProof();
         const bool wasActive = proof.IsSoftProofActive();
-        SoftProofRecord choices = proof.Choices();
-        change(choices);
         proof.SetChoices(choices);
         Update();
         if (wasActive || proof.IsSoftProofActive()) RefreshPreviewFromStore();
     }
 
     bool OnCommand(int control, int notification) override {
-        const bool isChosen = notification == CBN_SELCHANGE;
-        const auto checked = [&] { return static_cast<uint8_t>(IsItemChecked(m_window, control)); };
         switch (control) {
             case IDOK:
                 return m_done = true;
             case IDCANCEL:
-                Choose([&](SoftProofRecord& choices) { choices = m_before; });
+                SetChoices(m_before);
                 return m_done = true;
-            case kActive:
-                Choose([&](SoftProofRecord& choices) { choices.isActive = checked(); });
-                return true;
-            case kPaper:
-                Choose([&](SoftProofRecord& choices) {
-                    choices.paperIntent = checked() ? kAbsoluteColorimetric : kRelativeColorimetric;
-                });
-                return true;
-            case kSavesInks:
-                Choose([&](SoftProofRecord& choices) { choices.savesCmykImages = checked(); });
-                return true;
-            case kWedge:
-                if (isChosen)
-                    Choose([&](SoftProofRecord& choices) {
-                        StoreText(choices.mediaWedge, SelectedName(kWedge));
-                    });
-                return true;
-            case kReference:
-                if (isChosen)
-                    Choose([&](SoftProofRecord& choices) {
-                        StoreText(choices.referenceProfile, SelectedName(kReference));
-                    });
-                return true;
-            case kColorMatch:
-                if (isChosen)
-                    Choose([&](SoftProofRecord& choices) {
-                        choices.referenceIntent = ComboGetSelection(m_window, kColorMatch) == 1
-                                                      ? kPerceptual
-                                                      : kRelativeColorimetric;
-                    });
-                return true;
             case kChooseFolder:
                 ChooseCmykFolder();
+                return true;
+            case kActive:
+            case kPaper:
+            case kSavesInks:
+                TakeSwitch(control);
+                return true;
+            case kWedge:
+            case kReference:
+            case kColorMatch:
+                if (notification == CBN_SELCHANGE) TakeEntry(control);
                 return true;
             default:
                 return false;
         }
+    }
+
+    void TakeSwitch(int control) {
+        SoftProofRecord choices = TheSoftProof().Choices();
+        const bool isOn = IsItemChecked(m_window, control);
+        if (control == kActive) choices.isActive = isOn;
+        if (control == kPaper)
+            choices.paperIntent = isOn ? kAbsoluteColorimetric : kRelativeColorimetric;
+        if (control == kSavesInks) choices.savesCmykImages = isOn;
+        SetChoices(choices);
+    }
+
+    void TakeEntry(int combo) {
+        SoftProofRecord choices = TheSoftProof().Choices();
+        if (combo == kWedge) StoreText(choices.mediaWedge, SelectedName(kWedge));
+        if (combo == kReference) StoreText(choices.referenceProfile, SelectedName(kReference));
+        if (combo == kColorMatch)
+            choices.referenceIntent =
+                ComboGetSelection(m_window, kColorMatch) == 1 ? kPerceptual : kRelativeColorimetric;
+        SetChoices(choices);
     }
 
     void ChooseCmykFolder() {
@@ -178,7 +177,9 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
             ShowError(kFolderTooLong);
             return;
         }
-        Choose([&](SoftProofRecord& choices) { StoreText(choices.cmykFolder, folder); });
+        SoftProofRecord choices = TheSoftProof().Choices();
+        StoreText(choices.cmykFolder, folder);
+        SetChoices(choices);
     }
 
     // Profiles and wedges are files that may go at any time.

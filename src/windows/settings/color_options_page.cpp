@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <optional>
 #include <set>
 
@@ -255,48 +257,52 @@ class ColorOptionsPage : public OptionsPage {
         return false;
     }
 
-    bool CheckMissingProfiles() {
+    // A choice in a combo box and the profiles without which it can't work, by their labels.
+    struct ProfileNeed {
+        int label = 0;
+        int choice = 0;
+        std::vector<int> profiles = {};
+    };
+    std::vector<ProfileNeed> NeededProfiles() const {
         const GeneralSettings& settings = gGeneralSettings;
         const int inputLabel = gOriginalKind.transparent ? kFilmLabel : kReflectiveLabel;
-        // Kinds of originals without one go by the profiles of their pictures.
-        const bool hasInputProfile = settings.cmsProfileScanR[0] || settings.cmsProfileScanT[0] ||
-                                     settings.cmsProfileKodachrome[0];
-        std::string choices;
-        std::set<int> missing;
-        // The profiles that a choice needs, by their labels.
-        const auto need = [&](int label, int combo, std::initializer_list<int> profiles) {
-            bool isComplete = true;
-            for (int profile : profiles) {
-                const bool isSet = profile == inputLabel      ? hasInputProfile
-                                   : profile == kWorkingLabel ? settings.cmsProfileInternal[0] != 0
-                                                              : settings.cmsProfilePrinter[0] != 0;
-                if (isSet) continue;
-                isComplete = false;
-                missing.insert(profile);
-            }
-            if (isComplete) return;
-            choices +=
-                GetItemText(m_window, label) + "\t" + ComboGetSelectedText(m_window, combo) + "\n";
-        };
-        if (settings.cmsInputToInternal == kProfileInput) {
-            need(kInputModeLabel, kInputMode, {inputLabel, kWorkingLabel});
-        }
-        if (settings.cmsInputToInternal == kEmbeddedInput) {
-            need(kInputModeLabel, kInputMode, {kWorkingLabel});
-        }
+        std::vector<ProfileNeed> needs;
+        if (settings.cmsInputToInternal == kProfileInput)
+            needs.push_back({kInputModeLabel, kInputMode, {inputLabel, kWorkingLabel}});
+        if (settings.cmsInputToInternal == kEmbeddedInput)
+            needs.push_back({kInputModeLabel, kInputMode, {kWorkingLabel}});
         const EmbedProfileContext image = MakeEmbedProfileContext(CurrentFrame());
         if (m_editor.monitorChoice == kProfileMonitor &&
             GetEmbedProfileKind(settings, image, false) != EmbedProfileKind::kInput) {
-            need(kMonitorModeLabel, kMonitorMode, {kWorkingLabel});
+            needs.push_back({kMonitorModeLabel, kMonitorMode, {kWorkingLabel}});
         }
-        if (settings.cmsInternalToOutput == kProfileOutput) {
-            need(kOutputModeLabel, kOutputMode, {kWorkingLabel, kOutputLabel});
+        if (settings.cmsInternalToOutput == kProfileOutput)
+            needs.push_back({kOutputModeLabel, kOutputMode, {kWorkingLabel, kOutputLabel}});
+        return needs;
+    }
+
+    static bool IsProfileChosen(int label) {
+        const GeneralSettings& settings = gGeneralSettings;
+        if (label == kWorkingLabel) return settings.cmsProfileInternal[0] != 0;
+        if (label == kOutputLabel) return settings.cmsProfilePrinter[0] != 0;
+        // Kinds of originals without one go by the profiles of their pictures.
+        return settings.cmsProfileScanR[0] || settings.cmsProfileScanT[0] ||
+               settings.cmsProfileKodachrome[0];
+    }
+
+    bool CheckMissingProfiles() {
+        std::string choices;
+        std::set<int> missing;
+        for (const ProfileNeed& need : NeededProfiles()) {
+            if (std::ranges::all_of(need.profiles, IsProfileChosen)) continue;
+            choices += GetItemText(m_window, need.label) + "\t" +
+                       ComboGetSelectedText(m_window, need.choice) + "\n";
+            std::ranges::copy_if(need.profiles, std::inserter(missing, missing.end()),
+                                 std::not_fn(IsProfileChosen));
         }
         if (missing.empty()) return true;
         std::string text = LoadString(kYourChoice) + "\n" + choices + "\n" + LoadString(kIsMissing);
-        for (int profile : missing) {
-            text += "\n" + WithoutColon(GetItemText(m_window, profile));
-        }
+        for (const int label : missing) text += "\n" + WithoutColon(GetItemText(m_window, label));
         ShowError(text);
         return false;
     }
