@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dialogs/general_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/frames/frame_sets.h"
@@ -23,6 +24,7 @@
 #include "windows/kit/presets/preset_lists.h"
 
 namespace qm {
+using namespace dialogs::general_page;
 namespace {
 
 enum Text {
@@ -66,7 +68,7 @@ std::optional<FrameList> ReadSet(const std::string& name) {
 }
 
 void RefillFrameSets(HWND page) {
-    FillFrameSetCombo(page);
+    FillFrameSetList(page);
     MatchFrameSet(page);
 }
 
@@ -104,23 +106,23 @@ void ApplyFrameSet(const std::string& name) {
 
 }  // namespace
 
-void FillFrameSetCombo(HWND page) {
-    ComboReset(page, kFrameSetCombo);
+void FillFrameSetList(HWND page) {
+    ComboReset(page, kFrameSetList);
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
-        ComboAddString(page, kFrameSetCombo, name);
+        ComboAddString(page, kFrameSetList, name);
     }
     for (int text : {kImportEntry, kDeleteEntry, kSaveEntry}) {
-        ComboAddString(page, kFrameSetCombo, LoadString(text));
+        ComboAddString(page, kFrameSetList, LoadString(text));
     }
-    FitComboDroppedWidth(page, kFrameSetCombo);
+    FitComboDroppedWidth(page, kFrameSetList);
 }
 
 void HandleFrameSetChoice(HWND page) {
-    const int chosen = ComboGetSelection(page, kFrameSetCombo);
-    const int count = ComboGetCount(page, kFrameSetCombo);
+    const int chosen = ComboGetSelection(page, kFrameSetList);
+    const int count = ComboGetCount(page, kFrameSetList);
     if (chosen < 1) return;
     if (chosen <= count - kFixedEntries) {
-        return ApplyFrameSet(ComboGetItemText(page, kFrameSetCombo, chosen));
+        return ApplyFrameSet(ComboGetItemText(page, kFrameSetList, chosen));
     }
     if (chosen == count) {
         SaveSet(page);
@@ -136,12 +138,12 @@ void MatchFrameSet(HWND page) {
     const FrameList current = AsUsedHere(FramesForSet());
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
         if (ReadSet(name) == current) {
-            ComboSelectByText(page, kFrameSetCombo, name);
+            ComboSelectByText(page, kFrameSetList, name);
             return;
         }
     }
     // Frames that aren't stored can be saved.
-    ComboSelect(page, kFrameSetCombo, ComboGetCount(page, kFrameSetCombo));
+    ComboSelect(page, kFrameSetList, ComboGetCount(page, kFrameSetList));
 }
 
 }  // namespace qm

@@ -6,9 +6,7 @@
 
 namespace qm {
 
-// `page` holds the list, a combo box.
-inline constexpr int kFrameSetCombo = 1042;
-void FillFrameSetCombo(HWND page);
+void FillFrameSetList(HWND page);
 void HandleFrameSetChoice(HWND page);
 
 // Selects the set that equals the frames of the image, or none.

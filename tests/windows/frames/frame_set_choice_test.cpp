@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "dialogs/general_page.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
@@ -18,6 +19,7 @@
 #include "windows/kit/controls/combo_boxes.h"
 
 namespace qm {
+using namespace dialogs::general_page;
 namespace {
 
 class FrameSetChoice : public testing::Test {
@@ -30,7 +32,7 @@ class FrameSetChoice : public testing::Test {
         WritableFrameSource().preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
         page = CreateDialogParam(kTemplate, nullptr, nullptr);
         gFrameList = {FrameOn({1, 1, 2, 2}), FrameOn({3, 0, 1, 1})};
-        FillFrameSetCombo(page);
+        FillFrameSetList(page);
     }
     ~FrameSetChoice() override {
         DestroyWindow(page);
@@ -45,13 +47,13 @@ class FrameSetChoice : public testing::Test {
         return frame;
     }
     void Choose(int entry) {
-        ComboSelect(page, kFrameSetCombo, entry);
+        ComboSelect(page, kFrameSetList, entry);
         HandleFrameSetChoice(page);
     }
     std::vector<std::string> Entries() const {
         std::vector<std::string> entries;
-        for (int i = 1; i <= ComboGetCount(page, kFrameSetCombo); ++i) {
-            entries.push_back(ComboGetItemText(page, kFrameSetCombo, i));
+        for (int i = 1; i <= ComboGetCount(page, kFrameSetList); ++i) {
+            entries.push_back(ComboGetItemText(page, kFrameSetList, i));
         }
         return entries;
     }
@@ -67,12 +69,12 @@ TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);
     EXPECT_EQ(Entries(), (std::vector<std::string>{"Frame_128", fixed[0], fixed[1], fixed[2]}));
-    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1);  // it is the one in use
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);  // it is the one in use
 
     const std::vector<FrameSettings> saved(gFrameList.begin(), gFrameList.end());
     gFrameList = {FrameOn({0, 0, 6, 4})};
     MatchFrameSet(page);
-    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 4);  // they can be saved
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 4);  // they can be saved
     Choose(1);
     ASSERT_EQ(gFrameList.size(), 2);
     EXPECT_EQ(gFrameList.front().frameRect, saved[0].frameRect);
@@ -103,7 +105,7 @@ TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
     StoreText(gFrameList.back().outputName, "label");
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);
-    EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);
     WritableFrameSource().displayName = "box2.tif";
     Choose(1);
     EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
@@ -122,13 +124,13 @@ TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {
         WritableFrameSource().xResolution = resolution;
         Choose(1);
         MatchFrameSet(page);
-        EXPECT_EQ(ComboGetSelection(page, kFrameSetCombo), 1) << resolution;
+        EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1) << resolution;
     }
 }
 
 TEST_F(FrameSetChoice, DoesntImportItsOwnSets) {
     ASSERT_TRUE(SaveFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), "Mine", gFrameList));
-    FillFrameSetCombo(page);
+    FillFrameSetList(page);
     std::filesystem::create_symlink(gPreferenceFile.Path(), folder.File("link.prf"));
     for (const char* const own : {"preferences.prf", "link.prf"}) {
         test::AnswerFile({folder.File(own)});
@@ -141,7 +143,7 @@ TEST_F(FrameSetChoice, DamagedSetsLeaveTheFramesAlone) {
     std::vector<uint8_t> data(2 + sizeof(FrameSettings));
     data[0] = 2;  // two frames, but one record
     ASSERT_TRUE(AddResource(gPreferenceFile, GetFrameSetType(gOriginalKind), 128, data, "broken"));
-    FillFrameSetCombo(page);
+    FillFrameSetList(page);
     Choose(1);
     EXPECT_EQ(gFrameList.size(), 2);
 }
@@ -151,7 +153,7 @@ TEST_F(FrameSetChoice, FramesOfLargerImagesAreMovedInside) {
     frame.scaleX = 0;
     frame.legacyScaleX = 70;
     ASSERT_TRUE(SaveFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), "far", {frame}));
-    FillFrameSetCombo(page);
+    FillFrameSetList(page);
     Choose(1);
     EXPECT_EQ(gFrameList.front().frameRect, (DoubleRect{4, 1, 2, 2}));
     EXPECT_EQ(gFrameList.front().unrotatedRect, gFrameList.front().frameRect);

@@ -92,13 +92,13 @@ void GeneralPage::OnInitDone() {
 
 void GeneralPage::Refresh(bool withLists) {
     if (m_softProof) m_softProof->UpdateImage();
-    if (withLists) FillFrameSetCombo(m_window);
+    if (withLists) FillFrameSetList(m_window);
     MatchFrameSet(m_window);
     ComboSelect(m_window, kOriginalList, gOriginalKind.transparent ? kTransparent : kReflective);
     ComboSelectByItemData(m_window, kProcessList, CurrentProcessMode());
     ShowFilm();
     // An entry of a job has its kind of original, and its files are none of this window's.
-    for (const int combo : {kOriginalList, kProcessList, kFrameSetCombo})
+    for (const int combo : {kOriginalList, kProcessList, kFrameSetList})
         EnableItem(m_window, combo, !IsEditingJobEntry());
 }
 
@@ -142,7 +142,7 @@ bool GeneralPage::OnCommand(int control, int notification) {
         case kFilmList:
             ChooseFilm();
             return true;
-        case kFrameSetCombo:
+        case kFrameSetList:
             SaveFrameSnapshot();
             HandleFrameSetChoice(m_window);
             return true;
