@@ -8,11 +8,11 @@
 #include "engine/lighttable/picture_list.h"
 #include "engine/session/zoom_list.h"
 #include "platform/controls.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "platform/transfer.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/main_window/command_ids.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/dialog_places.h"
@@ -389,19 +389,14 @@ void PageWindow::ChooseZoom() {
     constexpr int kFullPage = 1;
     const int current = static_cast<int>(m_view->GetZoomFactor() * 100 + 0.5);
     const std::vector<int> steps = ListZoomSteps({current, m_fullPagePercent}, kZoomSteps);
-    const HMENU menu = CreatePopupMenu();
-    AppendMenu(menu, m_view->IsZoomed() ? MF_STRING : MF_CHECKED, kFullPage,
-               LoadString(kFullPageText));
+    PopupMenu menu;
+    menu.Add(kFullPage, kFullPageText, {.isChecked = !m_view->IsZoomed()});
     int command = kFullPage;
     for (const int step : steps) {
-        const bool isShown = m_view->IsZoomed() && step == current;
-        AppendMenu(menu, isShown ? MF_CHECKED : MF_STRING, ++command, std::to_string(step) + "%");
+        menu.Add(++command, std::to_string(step) + "%",
+                 {.isChecked = m_view->IsZoomed() && step == current});
     }
-    RECT button{};
-    GetItemWindowRect(m_window, kZoom, &button);
-    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY | TPM_BOTTOMALIGN,
-                                      button.left, button.top, m_window);
-    DestroyMenu(menu);
+    const int chosen = menu.ChooseAbove(m_window, kZoom);
     if (chosen == kFullPage) ShowFullPage();
     if (chosen > kFullPage) {
         m_view->ZoomTo(steps[chosen - kFullPage - 1] / 100.0);

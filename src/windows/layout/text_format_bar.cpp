@@ -6,11 +6,11 @@
 #include "dialogs/text_format.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/layout/frame_texts.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/rich_text.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
@@ -184,27 +184,23 @@ void TextFormatBar::ChooseColor() {
 void TextFormatBar::InsertField() {
     constexpr int kFirstCommand = 1;
     const std::span<const TextField> fields = TextFields();
-    const HMENU menu = CreatePopupMenu();
-    const auto add = [&](HMENU target, FieldKind kind) {
+    PopupMenu menu;
+    const auto add = [&](PopupMenu& target, FieldKind kind) {
         for (size_t i = 0; i < fields.size(); ++i) {
-            if (fields[i].kind != kind) continue;
-            AppendMenu(target, MF_STRING, kFirstCommand + static_cast<int>(i),
-                       FieldLabel(fields[i]));
+            if (fields[i].kind == kind)
+                target.Add(kFirstCommand + static_cast<int>(i), FieldLabel(fields[i]));
         }
     };
     add(menu, FieldKind::kFile);
-    AppendMenu(menu, MF_SEPARATOR);
+    menu.AddLine();
     for (const auto& [kind, label] : {std::pair(FieldKind::kCamera, kCameraFieldsText),
                                       std::pair(FieldKind::kImage, kImageFieldsText),
                                       std::pair(FieldKind::kGps, kGpsFieldsText)}) {
-        const HMENU inner = CreatePopupMenu();
+        PopupMenu inner;
         add(inner, kind);
-        AppendMenu(menu, inner, LoadString(label));
+        menu.AddMenu(inner, label);
     }
-    const POINT cursor = GetCursorPos();
-    const int chosen =
-        TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, cursor.x, cursor.y, m_window);
-    DestroyMenu(menu);
+    const int chosen = menu.Choose(m_window, GetCursorPos());
     if (chosen < kFirstCommand) return;
     ReplaceRichTextSelection(m_choices.edit, fields[chosen - kFirstCommand].token);
 }

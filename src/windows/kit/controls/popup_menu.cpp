@@ -4,6 +4,11 @@
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
+namespace {
+
+constexpr int kChoose = TPM_RETURNCMD | TPM_RIGHTBUTTON | TPM_NONOTIFY;
+
+}  // namespace
 
 void PopupMenu::Add(int command, const std::string& text, const State& state) {
     std::string shown = text;
@@ -25,14 +30,19 @@ void PopupMenu::AddMenu(PopupMenu& menu, int text, bool isEnabled) {
 }
 
 int PopupMenu::Choose(HWND owner, POINT screenPoint) const {
-    return TrackPopupMenu(m_menu, TPM_RETURNCMD | TPM_RIGHTBUTTON | TPM_NONOTIFY, screenPoint.x,
-                          screenPoint.y, owner);
+    return TrackPopupMenu(m_menu, kChoose, screenPoint.x, screenPoint.y, owner);
 }
 
 int PopupMenu::ChooseBelow(HWND window, int item) const {
     RECT button;
     if (!GetItemWindowRect(window, item, &button)) return 0;
     return Choose(window, {button.left, button.bottom});
+}
+
+int PopupMenu::ChooseAbove(HWND window, int item) const {
+    RECT button;
+    if (!GetItemWindowRect(window, item, &button)) return 0;
+    return TrackPopupMenu(m_menu, kChoose | TPM_BOTTOMALIGN, button.left, button.top, window);
 }
 
 }  // namespace qm

@@ -23,6 +23,7 @@ class PopupMenu {
         std::string_view key = {};  // shown behind the text
     };
     void Add(int command, const std::string& text, const State& state);
+    void Add(int command, const std::string& text) { Add(command, text, {}); }
     // The text with this number.
     void Add(int command, int text, const State& state);
     void Add(int command, int text) { Add(command, text, {}); }
@@ -32,8 +33,9 @@ class PopupMenu {
 
     // The chosen command; 0: none.
     int Choose(HWND owner, POINT screenPoint) const;
-    // Below a control of the window, which is its button.
+    // Below or above a control of the window, which is its button.
     int ChooseBelow(HWND window, int item) const;
+    int ChooseAbove(HWND window, int item) const;
 
  private:
     HMENU m_menu;

@@ -101,7 +101,7 @@ void ShowHelpMenu(std::span<const HelpTopic> topics, POINT screenPoint, HWND own
     if (entries.size() > 1) {
         PopupMenu menu;
         for (size_t i = 0; i < entries.size(); ++i)
-            menu.Add(static_cast<int>(i) + 1, entries[i].text, {});
+            menu.Add(static_cast<int>(i) + 1, entries[i].text);
         const int command = menu.Choose(owner, screenPoint);
         if (command == 0) return;
         chosen = static_cast<size_t>(command) - 1;

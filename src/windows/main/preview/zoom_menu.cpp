@@ -2,10 +2,9 @@
 
 #include <string>
 
-#include "platform/menu.h"
-#include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/main/preview/preview_zoom.h"
@@ -26,21 +25,14 @@ void RebuildZoomMenu() {
 }
 
 void ChooseZoom() {
-    const HWND window = GetMainWindow();
     const ZoomRange range = CurrentZoomRange();
     const std::vector<int> steps = ListZoomSteps(range);
-    const HMENU menu = CreatePopupMenu();
-    const auto add = [&](int command, const std::string& text, bool isCurrent) {
-        AppendMenu(menu, isCurrent ? MF_CHECKED : MF_STRING, command, text);
-    };
-    add(kFullView, LoadString(kFullText), range.current == range.fullView);
+    PopupMenu menu;
+    menu.Add(kFullView, kFullText, {.isChecked = range.current == range.fullView});
     int command = kFullView;
-    for (const int step : steps) add(++command, PercentText(step), step == range.current);
-    RECT button{};
-    GetWindowRect(GetDlgItem(window, kZoomMenuCommand), &button);
-    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY | TPM_BOTTOMALIGN,
-                                      button.left, button.top, window);
-    DestroyMenu(menu);
+    for (const int step : steps)
+        menu.Add(++command, PercentText(step), {.isChecked = step == range.current});
+    const int chosen = menu.ChooseAbove(GetMainWindow(), kZoomMenuCommand);
 
     if (chosen == kFullView) LeaveZoomIfZoomed();
     if (chosen <= kFullView) return;
