@@ -1,6 +1,7 @@
 #include "windows/retouch/dust_dialog.h"
 
 #include <algorithm>
+#include <functional>
 #include <initializer_list>
 #include <optional>
 #include <span>
@@ -9,7 +10,6 @@
 
 #include "dialogs/dust.h"
 #include "engine/base/alerts.h"
-#include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/mask_backup.h"
@@ -51,7 +51,7 @@ enum Text {
 
 constexpr unsigned kCursorInterval = 100;  // ms
 
-// A number: the text before it, its slider and its field.
+// A value that can be slid and typed, and the text before it.
 struct NumberRow {
     int label = 0;
     int slider = 0;
@@ -310,23 +310,23 @@ class DustDialog : public ToolDialog {
     }
 
     bool ChangeListOfSets(int control) {
-        const auto edit = [&](const auto& edit) {
+        FrameSettings& frame = CurrentFrame();
+        const auto change = [&](const std::function<bool()>& edit) {
             return Change([&] {
-                if (!edit(CurrentFrame())) MessageBeep();
+                if (!edit()) MessageBeep();
             });
         };
         switch (control) {
             case kAddSet:
-                return edit(
-                    [&](FrameSettings& frame) { return AddDustSet(frame, UsesInfrared()); });
+                return change([&] { return AddDustSet(frame, UsesInfrared()); });
             case kDeleteSet:
-                return edit(DeleteDustSet);
+                return change([&] { return DeleteDustSet(frame); });
             case kMoveLeft:
-                return edit([](FrameSettings& frame) { return MoveDustSet(frame, -1); });
+                return change([&] { return MoveDustSet(frame, -1); });
             case kMoveRight:
-                return edit([](FrameSettings& frame) { return MoveDustSet(frame, 1); });
+                return change([&] { return MoveDustSet(frame, 1); });
             case kResetSet:
-                return Change([&] { ResetDustSet(CurrentFrame(), UsesInfrared()); });
+                return Change([&] { ResetDustSet(frame, UsesInfrared()); });
             default:
                 return false;
         }

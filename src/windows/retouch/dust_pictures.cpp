@@ -135,6 +135,11 @@ POINT DustPictures::LimitPart(POINT corner) const {
     return {std::clamp(corner.x, 0, size.cx - part.cx), std::clamp(corner.y, 0, size.cy - part.cy)};
 }
 
+RECT DustPictures::ShownPart() const {
+    const SIZE part = PartSize();
+    return {m_corner.x, m_corner.y, m_corner.x + part.cx, m_corner.y + part.cy};
+}
+
 // The main window may have another size than when the part was chosen.
 void DustPictures::FitPartToWindow() {
     const SIZE part = PartSize();
@@ -278,8 +283,7 @@ void DustPictures::DrawNavigator() {
         }
     }
     DrawFrame(dc, all, kGridColor, 1);
-    DrawFrame(dc, OnNavigator({m_corner.x, m_corner.y, m_corner.x + part.cx, m_corner.y + part.cy}),
-              kPartColor, 2);
+    DrawFrame(dc, OnNavigator(ShownPart()), kPartColor, 2);
     if (GetRectWidth(m_hover) > 0) DrawFrame(dc, OnNavigator(m_hover), kHoverColor, 2);
     if (!m_mask.empty()) {
         const auto mask = LoadMaskForItem(kMaskType, m_mask, NavigatorPlace());
@@ -294,14 +298,10 @@ void DustPictures::TrackNavigatorHover() {
     if (!HasPicture() || IsKeyDown(VK_LBUTTON)) return;
     const SIZE part = PartSize();
     RECT hover;
-    const POINT cursor = GetCursorPos();
-    if (IsPointInItem(m_navigator, 0, cursor)) {
-        POINT point = cursor;
-        ScreenToClient(m_navigator, &point);
+    if (IsPointInItem(m_navigator, 0, GetCursorPos())) {
+        const POINT point = CursorInWindow(m_navigator);
         const POINT place = PlaceInPicture(point);
-        const bool isInPart = place.x >= m_corner.x && place.x < m_corner.x + part.cx &&
-                              place.y >= m_corner.y && place.y < m_corner.y + part.cy;
-        if (IsPointInRect(point, NavigatorImageRect()) && !isInPart) {
+        if (IsPointInRect(point, NavigatorImageRect()) && !IsPointInRect(place, ShownPart())) {
             const POINT cell = CellAt(place);
             hover = {cell.x, cell.y, cell.x + part.cx, cell.y + part.cy};
         }
@@ -316,9 +316,7 @@ bool DustPictures::DragPart() {
     const POINT before = m_corner;
     const SIZE part = PartSize();
     const POINT place = PlaceInPicture(pressed);
-    const bool isInPart = place.x >= m_corner.x && place.x < m_corner.x + part.cx &&
-                          place.y >= m_corner.y && place.y < m_corner.y + part.cy;
-    if (!isInPart) m_corner = CellAt(place);
+    if (!IsPointInRect(place, ShownPart())) m_corner = CellAt(place);
     m_hover = {};
     DrawNavigator();
     const POINT start = m_corner;

@@ -67,6 +67,7 @@ class DustPictures {
     RECT NavigatorImageRect() const;
     POINT PlaceInPicture(POINT onNavigator) const;
     POINT LimitPart(POINT corner) const;
+    RECT ShownPart() const;  // in the picture as it is shown
     void FitPartToWindow();
     POINT CellAt(POINT place) const;
     RECT OnNavigator(const RECT& shown) const;

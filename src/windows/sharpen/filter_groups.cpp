@@ -6,7 +6,6 @@
 #include "dialogs/sharpen.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/settings/session_stores.h"
-#include "platform/dialog.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 

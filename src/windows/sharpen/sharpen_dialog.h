@@ -1,5 +1,6 @@
 // The tool for sharpening, grain smoothing and descreening of the current frame. It shows a patch
-// of the image before and after.
+// of the image before and after. In names, USM is sharpening by unsharp masking; the screen is the
+// pattern of dots of a printed original, and its ruling their lines per inch.
 #pragma once
 
 #include "engine/sharpen/sharpen_settings.h"

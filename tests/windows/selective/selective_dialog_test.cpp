@@ -15,7 +15,6 @@
 #include "engine/selective/color_ranges.h"
 #include "engine/settings/original_kind.h"
 #include "platform/controls.h"
-#include "platform/resources.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/windows/dialog_input.h"
@@ -297,7 +296,7 @@ TEST_F(SelectiveDialogTest, ImportsPresetsOfSoundFilesOnly) {
         std::filesystem::resize_file(path, std::filesystem::file_size(path) - 20);
         test::AnswerAlert(IDOK);
         EXPECT_EQ(import(), 1);
-        EXPECT_EQ(test::LastAlert(), LoadString(60371));
+        EXPECT_EQ(test::LastAlert(), "This file is no preference file.");
     });
 }
 

@@ -109,8 +109,13 @@ TEST(SharpenDialog, EachFieldSetsItsOwnValue) {
 
 TEST(SharpenDialog, CancelTakesEverythingBack) {
     const test::PreviewWindow preview(MakeMap());
-    for (const SharpenMode mode :
-         {SharpenMode::Usm, SharpenMode::UsmDescreen, SharpenMode::Grain}) {
+    const struct {
+        SharpenMode mode;
+        int field;
+    } cases[] = {{SharpenMode::Usm, kIntensity},
+                 {SharpenMode::UsmDescreen, kRuling},
+                 {SharpenMode::Grain, kGrainIntensity}};
+    for (const auto& [mode, field] : cases) {
         ChooseSharpenMode(CurrentFrame(), mode);
         const FrameSettings frame = CurrentFrame();
         const GeneralSettings settings = gGeneralSettings;
@@ -119,10 +124,10 @@ TEST(SharpenDialog, CancelTakesEverythingBack) {
                                    kRulingUnit, kSoftShadows, kFoldUsmValues}) {
                 if (IsWindowVisible(GetDlgItem(dialog, item))) test::ClickItem(dialog, item);
             }
-            const int intensity = mode == SharpenMode::Grain ? kGrainIntensity : kIntensity;
-            Unfold(dialog, intensity);
-            test::TypeInto(dialog, intensity, "88");
-            EXPECT_NE(ChangedBytes(frame, CurrentFrame()).size(), 0U);
+            Unfold(dialog, field);
+            const FrameSettings before = CurrentFrame();
+            test::TypeInto(dialog, field, "88");
+            EXPECT_NE(ChangedBytes(before, CurrentFrame()).size(), 0U) << field;
             test::ClickItem(dialog, IDCANCEL);
         });
         EXPECT_EQ(ChangedBytes(frame, CurrentFrame()), std::vector<size_t>());
