@@ -21,6 +21,14 @@ namespace {
 constexpr double kMmPerPoint = kMmPerInch / 72;
 constexpr double kLeastHeight = 6;  // mm, of an empty text
 
+// Besides the edited frame.
+bool IsReceiver(const LayoutFrame& frame, TextReceivers receivers, int shownPage) {
+    if (!frame.IsPicture()) return false;
+    return receivers == TextReceivers::kAllPages ||
+           (receivers == TextReceivers::kThisPage && frame.page == shownPage) ||
+           (receivers == TextReceivers::kSelected && frame.isSelected);
+}
+
 }  // namespace
 
 TextEditor::~TextEditor() { DestroyWindow(m_edit); }
@@ -136,23 +144,18 @@ void TextEditor::End() {
     if (CutRichText(text)) MessageBeep();
 
     const LayoutFrame* const edited = m_open.layout.FindFrame(number);
-    const bool isForMany = choices.receivers != TextReceivers::kEditedFrame;
     const bool isOther = edited && (text != m_original ||
                                     choices.position != TextBlockOf(*edited, m_which).position);
-    const bool isChosen = choices.receivers != m_receivers;
-    if (isChosen) m_open.prefs.imageTextChoice = static_cast<int>(choices.receivers);
-    if (choices.receivers == TextReceivers::kNobody || (!isChosen && !isOther)) {
+    const bool hasOtherReceivers = choices.receivers != m_receivers;
+    if (hasOtherReceivers) m_open.prefs.imageTextChoice = static_cast<int>(choices.receivers);
+    if (choices.receivers == TextReceivers::kNobody || (!hasOtherReceivers && !isOther)) {
         return m_open.changed();
     }
     m_open.Edit([&] {
         for (LayoutFrame& frame : m_open.layout.frames) {
-            const bool isReceiver =
-                choices.receivers == TextReceivers::kAllPages ||
-                (choices.receivers == TextReceivers::kThisPage &&
-                 frame.page == m_open.layout.currentPage) ||
-                (choices.receivers == TextReceivers::kSelected && frame.isSelected);
-            const bool isMeant = isForMany && isReceiver && frame.IsPicture();
-            if (!isMeant && frame.layerNumber != number) continue;
+            if (frame.layerNumber != number &&
+                !IsReceiver(frame, choices.receivers, m_open.layout.currentPage))
+                continue;
             TextBlockOf(frame, m_which).position = choices.position;
             TakeText(frame, text);
         }

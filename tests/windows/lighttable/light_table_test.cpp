@@ -28,6 +28,7 @@
 #include "support/data_home.h"
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "windows/batch/album_fields.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/main_window/main_window.h"
@@ -239,6 +240,43 @@ TEST_F(AlbumTest, TakesCopiesOfDroppedPicturesAndKeepsThem) {
     ShowLightTable();
     m_window = FindLightTable();
     EXPECT_TRUE(ComesToShow(Item(kAlbum), dropped, RGB(255, 0, 0)));
+}
+
+TEST_F(AlbumTest, GoesOnCopyingWhenAnotherAlbumIsShownOrTheNameChanges) {
+    const auto drop = [&] {
+        EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100),
+                               {FilesTransfer({Folder() + "/0.tif", Folder() + "/1.tif"})}),
+                  DROPEFFECT_COPY);
+        WaitFor([] { return GetLightTableWindow()->Grid().Count() == 2; });
+    };
+    const auto countIn = [](const std::string& name) {
+        const std::optional<Album> album = Album::Open(name);
+        return album ? std::ranges::count(album->entries, false, &AlbumEntry::waitsForCopy) : -1;
+    };
+    const std::string first = GetCurrentAlbumName();
+    drop();
+    ASSERT_EQ(CreateAlbum("Zoo"), AlbumNameResult::kDone);
+    SetCurrentAlbumName("Zoo");
+    ShowLightTable();
+    EXPECT_EQ(GetLightTableWindow()->Grid().Count(), 0);
+    WaitFor([&] { return countIn(first) == 2; });
+
+    drop();
+    test::ClickTab(m_window, kSideTabs, 1);
+    const int scale = GetWindowScale(m_window);
+    const POINT secondName{(2 + 5 + 16 + 5 + 10) * scale, (2 + 20 + 10) * scale};
+    test::WhenModal([](HWND box) {
+        SetDlgItemText(box, dialogs::edit_box::kOneLine, "Garden");
+        test::ClickItem(box, dialogs::edit_box::kOk);
+    });
+    POINT onScreen = secondName;
+    ClientToScreen(Item(kFolderTree), &onScreen);
+    test::Script({{onScreen}});  // the button is up at the next look
+    test::DoubleClick(Item(kFolderTree), secondName);
+    test::Script({});
+    EXPECT_EQ(GetCurrentAlbumName(), "Garden");
+    WaitFor([&] { return countIn("Garden") == 2; });
+    EXPECT_EQ(countIn("Zoo"), -1);
 }
 
 TEST_F(AlbumTest, FillsTheScreenWithOnePictureAfterTheOther) {
