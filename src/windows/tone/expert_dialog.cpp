@@ -188,8 +188,8 @@ class ExpertDialog : public ChannelTableTool {
         m_showsCurves = show;
         m_places.Reset();
         if (!show) {
-            m_places.Collapse(kCurves);
-            m_places.Collapse(kWedge);
+            m_places.HideRow({kCurves});
+            m_places.HideRow({kWedge});
         }
         FitToPlaces(m_places);
         ShowFolded(m_window, kExpandButton, !show);

@@ -82,7 +82,7 @@ class MidKepDialog : public ChannelTableTool {
     }
     static void HideRow(LayoutTable& places, int label, const Row& fields) {
         for (const int field : fields) places.MarkHidden(field);
-        places.Collapse(label);
+        places.HideRow({label});
     }
 
     static int LevelOfTyped(double value) {

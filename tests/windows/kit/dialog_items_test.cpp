@@ -128,7 +128,8 @@ TEST_F(DialogItemsTest, HiddenControlsStandFarToTheRight) {
     table.CollectControlRects(m_dialog);
     const RECT second = table.GetRect(11), third = table.GetRect(20);
     const int row = second.top - table.GetRect(10).top;
-    EXPECT_EQ(table.Collapse(10), row);
+    table.HideRow({10});
+    EXPECT_EQ(table.GetRect(11).top, second.top - row);
     table.Apply(m_dialog);
     EXPECT_TRUE(IsItemOffscreen(GetDlgItem(m_dialog, 10)));
     ShowWindow(m_dialog, SW_SHOW);

@@ -209,12 +209,6 @@ int LayoutTable::PullUp(int id, int distance) {
     return distance;
 }
 
-int LayoutTable::Collapse(int first, int second, int distance) {
-    MarkHidden(first);
-    MarkHidden(second);
-    return PullUp(second > 0 ? second : first, distance);
-}
-
 void LayoutTable::HideRow(std::initializer_list<int> row) {
     HideRow(std::span(row.begin(), row.size()));
 }

@@ -59,8 +59,6 @@ class LayoutTable {
     // Moves what stands below the entry up until the next row takes its place, or by `distance`.
     // Answers the distance.
     int PullUp(int id, int distance = 0);
-    // Hides one or two controls of a row (0: none) and closes the gap.
-    int Collapse(int first, int second = 0, int distance = 0);
     // Hides the controls of a row (0: none). The next one takes the place of the first of them.
     void HideRow(std::initializer_list<int> row);
     void HideRow(std::span<const int> row);
