@@ -73,7 +73,7 @@ awk -v floors="$floors" -v rooms="$rooms" '
         if (!here || !there) complain("write paths from src/, and put files on one of the floors")
         else if (there > here) complain("that is a higher floor")
         else if ($1 ~ /^platform\// && $3 !~ /^platform\//) complain("the platform knows no program")
-        else if ($1 ~ /^windows\/companion\// && $3 !~ /^(platform|engine\/base|windows\/companion)\//)
+        else if ($1 ~ /^windows\/companion\// && $3 !~ /^(platform|engine\/base|dialogs|windows\/companion)\//)
             complain("that library knows no session")
         else if (floorNames[here] == "engine" && there == here) {
             if (!(roomOf($1) in place)) complain("the order of the rooms lacks " roomOf($1))

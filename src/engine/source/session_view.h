@@ -16,12 +16,14 @@ class SessionView {
  public:
     virtual ~SessionView() = default;
 
-    // Something changed that controls or the preview show.
-    virtual void FrameChanged() {}        // settings of the current frame
-    virtual void FrameListChanged() {}    // frames added, removed or another one became current
-    virtual void ImageChanged() {}        // another source image, or none
-    virtual void OrientationChanged() {}  // the preview is turned or mirrored another way
-    virtual void SettingsChanged() {}     // general preferences
+    // Something changed that controls or the preview show:
+    virtual void FrameChanged() { SessionChanged(); }        // settings of the current frame
+    virtual void FrameListChanged() { SessionChanged(); }    // or another frame became current
+    virtual void ImageChanged() { SessionChanged(); }        // another source image, or none
+    virtual void OrientationChanged() { SessionChanged(); }  // the preview is turned or mirrored
+    virtual void SettingsChanged() { SessionChanged(); }     // general preferences
+    // any of these that isn't answered by itself.
+    virtual void SessionChanged() {}
     // Pixels of `PreviewDisplay()` are new in this rectangle: they are to be drawn.
     virtual void PreviewChanged(const RECT&) {}
     // The program has written these pictures, and they are complete.

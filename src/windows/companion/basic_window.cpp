@@ -5,6 +5,7 @@
 #include <mutex>
 #include <utility>
 
+#include "dialogs/basic.h"
 #include "engine/base/text/number_text.h"
 #include "engine/base/text/text_cut.h"
 #include "platform/controls.h"
@@ -13,22 +14,9 @@
 #include "windows/companion/companion_protocol.h"
 
 namespace qm {
+using namespace dialogs::basic;
 namespace {
 
-constexpr int kBasicDialog = 62800;
-enum Item {
-    kOpen = 1012,
-    kProcess = 1017,
-    kQuit = 1018,
-    kOriginalList = 1030,
-    kFilterList = 1032,
-    kScaleSlider = 1036,
-    kOutputSize = 1040,
-    kResolutionList = 1043,
-    kAdjust = 1065,
-    kUnitList = 1190,
-    kStandard = 1543,
-};
 constexpr struct {
     int control;
     int text;
@@ -169,7 +157,7 @@ void quitApplication() {
 }
 
 intptr_t createQMSVC(const CompanionInitBlock* block, CompanionCallback callback, intptr_t owner) {
-    gWindow = CreateDialogParam(kBasicDialog, HWND::FromParam(owner), HandleMessage);
+    gWindow = CreateDialogParam(kDialog, HWND::FromParam(owner), HandleMessage);
     if (!gWindow) return 0;
     gCallback = callback;
     constexpr int kTipWidth = 300;

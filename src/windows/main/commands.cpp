@@ -12,12 +12,12 @@
 #include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
-#include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/main/companion/printer_wizard.h"
 #include "windows/main/dialogs/about_dialog.h"
 #include "windows/main/dialogs/flow_guide.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/palette/frame_menus.h"
@@ -29,9 +29,6 @@
 
 namespace qm {
 namespace {
-
-// No button leads there.
-constexpr int kHotFoldersCommand = 1230, kPrinterWizardCommand = 1348;
 
 bool CanRetouch() { return HasPreview() && CanBeRetouched(CurrentFrame()); }
 bool CanRetouchColors() { return CanRetouch() && CurrentFrame().imageKind == kColorImageKind; }

@@ -10,6 +10,9 @@
 
 namespace qm {
 
+// No button leads there.
+inline constexpr int kHotFoldersCommand = 1230, kPrinterWizardCommand = 1348;
+
 enum CommandTraits : unsigned {
     // It is heard while the main window is busy, and stops what is running.
     kClosesWindows = 1 << 0,

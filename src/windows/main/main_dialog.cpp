@@ -19,17 +19,15 @@
 #include "engine/preview/display_colors.h"
 #include "engine/preview/preview.h"
 #include "engine/proof/soft_proof.h"
+#include "engine/raw/develop_engine.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
-#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
-#include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
-#include "engine/source/raw_development.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -43,13 +41,10 @@
 #include "windows/kit/dialogs/input.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/dialogs/window_tasks.h"
-#include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window.h"
-#include "windows/kit/main_window/main_window_rest.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/help_texts.h"
-#include "windows/kit/notices/progress_window.h"
 #include "windows/kit/places/dialog_places.h"
 #include "windows/kit/places/free_places.h"
 #include "windows/kit/places/own_windows.h"
@@ -60,9 +55,10 @@
 #include "windows/main/companion/companion_commands.h"
 #include "windows/main/dialogs/flow_guide.h"
 #include "windows/main/dialogs/product_info.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/palette/palette.h"
-#include "windows/main/palette/palette_page.h"
+#include "windows/main/palette/palette_menu.h"
 #include "windows/main/palette/palette_places.h"
 #include "windows/main/palette/palette_tools.h"
 #include "windows/main/picture_requests.h"
@@ -71,8 +67,7 @@
 #include "windows/main/preview/preview_clicks.h"
 #include "windows/main/preview/preview_cursor.h"
 #include "windows/main/preview/preview_zoom.h"
-#include "windows/main/preview/zoom_menu.h"
-#include "windows/main/session_windows.h"
+#include "windows/main/preview/shown_preview.h"
 #include "windows/main/tool_column.h"
 #include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_window.h"
@@ -82,43 +77,14 @@ namespace {
 
 constexpr unsigned kOutlineInterval = 100;  // ms
 constexpr int kTicksToKeeping = 50;
-constexpr int kReadingText = 60365;
-
-MainBusy gBusy = MainBusy::kIdle;
-int gRests = 0;                       // see `MainWindowRest`
-std::function<void()> gPaintInstead;  // of the preview
 
 class MainDialog : public DialogPanelBase, private SessionView {
  public:
     MainDialog() : DialogPanelBase(nullptr, dialogs::main_window::kDialog, false) {}
     ~MainDialog() override { Close(); }
 
-    bool RunUntilClosed() {
-        if (!Open()) return false;
-        // They close together, also when there is too little memory for some of them.
-        struct AllWindows {
-            ~AllWindows() {
-                RunGuarded("MainDialog", [this] { dialog.CloseAll(); });
-            }
-            MainDialog& dialog;
-        };
-        const AllWindows windows{*this};
-        m_companion.emplace(Tasks());
-        OpenPalette();
-        ShowStartOffers();
-        if (!IsBasicMode()) OpenFlowGuideAtStart();
-        if (std::exchange(WritableHostFlags().opensLightTable, false)) {
-            WritableHostFlags().lightTableWasOpened = true;
-            ShowLightTable();  // the preview is read when the person comes back from it
-        } else {
-            // The windows are there before the picture.
-            PostCommand(m_window, kReadPreviewCommand);
-        }
-        // Where a host has opened the window; the program itself listens from its start on.
-        if (gPreferenceFile.IsStored() && !IsHostLightTableLauncher()) m_requests.emplace();
-        RunMessageLoop(m_isEnding);
-        return m_delivers;
-    }
+    // True: the frames are to be delivered.
+    bool RunUntilClosed();
     void End(bool delivers) {
         if (m_isEnding) return;
         m_delivers = delivers;
@@ -127,17 +93,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool IsEnding() const { return m_isEnding; }
 
  private:
-    void CloseAll() {
-        m_requests.reset();
-        ShutDownJobManager();
-        DestroyLightTable();
-        CloseFlowGuide();
-        ClosePictureSettings();
-        CloseBasicWindow();
-        m_companion.reset();
-        CloseControlPalette();
-        Close();
-    }
+    void CloseAll();
 
     bool OnInitDialog() override;
     void PlaceWindow() override;
@@ -149,7 +105,9 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool OnMouse(const MouseInput& mouse) override;
     bool OnMouseWheel(double notches, unsigned keys) override;
     bool OnSetCursor(HWND) override { return HandleMainDialogSetCursor(m_window); }
-    std::optional<COLORREF> TextColor(int text) override;
+    std::optional<COLORREF> TextColor(int text) override {
+        return text == kHelpLineItem ? GetHelpLineColor() : std::optional<COLORREF>();
+    }
     void OnSized(int kind) override;
     void OnSizing(int edges, RECT& place) override;
     void OnSizingEnded() override;
@@ -157,8 +115,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void OnProgramActivated(bool isActive) override;
     void OnDesktopChanged(DesktopChange change) override;
 
-    void FrameChanged() override { ShowFrameState(); }
-    void FrameListChanged() override { ShowFrameState(); }
+    void SessionChanged() override { ShowFrameState(); }
     void ImageChanged() override { RefreshToolIcons(); }
     void OrientationChanged() override;
     void SettingsChanged() override {
@@ -204,10 +161,33 @@ int FindHelpVariant(int control) {
     return hasOther ? kOtherTexts + control : control;
 }
 
-// The window was sized or turned since the picture was computed.
-bool IsPreviewStretched() {
-    const RECT picture = GetDibRect(PreviewDisplay()), place = gFrameSource.preview.area;
-    return picture.right != place.right || picture.bottom != place.bottom;
+// --- Opening and closing --------------------------------------------------------------------
+
+bool MainDialog::RunUntilClosed() {
+    if (!Open()) return false;
+    // They close together, also when there is too little memory for some of them.
+    struct AllWindows {
+        ~AllWindows() {
+            RunGuarded("MainDialog", [this] { dialog.CloseAll(); });
+        }
+        MainDialog& dialog;
+    };
+    const AllWindows windows{*this};
+    m_companion.emplace(Tasks());
+    OpenPalette();
+    ShowStartOffers();
+    if (!IsBasicMode()) OpenFlowGuideAtStart();
+    if (std::exchange(WritableHostFlags().opensLightTable, false)) {
+        WritableHostFlags().lightTableWasOpened = true;
+        ShowLightTable();  // the preview is read when the person comes back from it
+    } else {
+        // The windows are there before the picture.
+        PostCommand(m_window, kReadPreviewCommand);
+    }
+    // Where a host has opened the window; the program itself listens from its start on.
+    if (gPreferenceFile.IsStored() && !IsHostLightTableLauncher()) m_requests.emplace();
+    RunMessageLoop(m_isEnding);
+    return m_delivers;
 }
 
 bool MainDialog::OnInitDialog() {
@@ -256,6 +236,31 @@ void MainDialog::OpenPalette() {
     ResizePreviewArea();
 }
 
+void MainDialog::CloseAll() {
+    m_requests.reset();
+    ShutDownJobManager();
+    DestroyLightTable();
+    CloseFlowGuide();
+    ClosePictureSettings();
+    CloseBasicWindow();
+    m_companion.reset();
+    CloseControlPalette();
+    Close();
+}
+
+bool MainDialog::OnDestroy() {
+    m_isEnding = true;
+    DestroyNegativeDialog();
+    ClearFixedPipettes();
+    OpenFixedPipetteDialog();
+    WatchViewKeys(false);
+    RemoveSessionWindow(this);
+    SetPreviewWindow(nullptr);
+    return true;
+}
+
+// --- What a person does ---------------------------------------------------------------------
+
 // Closing a window by mistake must not end the session, so Escape isn't a command here (OnKey).
 bool MainDialog::OnCommand(int control, int notification) {
     if (notification != BN_CLICKED && notification != 1) return false;
@@ -263,8 +268,58 @@ bool MainDialog::OnCommand(int control, int notification) {
     return true;
 }
 
+bool MainDialog::OnKey(const KeyInput& key) {
+    const bool isEnter = key.IsPress(VK_RETURN);
+    if (isEnter && IsFlowGuideWaiting()) {
+        ResumeFlowGuide();
+        return true;
+    }
+    if (key.key == VK_DELETE) {
+        if (!key.isPressed) m_isDeleting = false;
+        if (!key.IsPress(VK_DELETE)) return false;
+        // One frame for each press of the key.
+        if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
+        return true;
+    }
+    const bool isEscape = key.IsPress(VK_ESCAPE);
+    if (isEscape) PutPreviewToolDown();
+    // People who close a file dialog in a hurry press Enter twice. It would open the quick start or
+    // whichever tool has the focus; Space does that on purpose.
+    return isEnter || isEscape;
+}
+
+bool MainDialog::OnMouse(const MouseInput& mouse) {
+    if (mouse.control == GetDlgItem(m_window, kExtremePointsCommand)) {
+        const bool isPress = mouse.IsLeft(MouseInput::Press);
+        if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))
+            HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
+        if (mouse.IsLeft(MouseInput::Release)) EndHeldView();
+        return false;
+    }
+    if (mouse.control != m_window) return false;
+    if (mouse.isRightButton && mouse.kind == MouseInput::Release) {
+        if (IsCursorOverPreview()) ShowPalettePopupMenu(m_window);
+        return true;
+    }
+    POINT pressed = mouse.point;
+    MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
+    if (!mouse.IsLeftPress() || !IsOnPreview(pressed) || MainBusyState() != MainBusy::kIdle)
+        return false;
+    HandlePreviewMouseDown(pressed);
+    return true;
+}
+
+bool MainDialog::OnMouseWheel(double notches, unsigned keys) {
+    if (!(keys & MK_CONTROL) || !IsCursorOverPreview() || MainBusyState() != MainBusy::kIdle)
+        return false;
+    notches > 0 ? ZoomInAtPoint(CursorOnPreview()) : ZoomOutToPercent();
+    return true;
+}
+
+// --- What happens by itself -----------------------------------------------------------------
+
 bool MainDialog::OnTimer(uintptr_t id) {
-    if (id != kOutlineTimer || gBusy != MainBusy::kIdle) return false;
+    if (id != kOutlineTimer || MainBusyState() != MainBusy::kIdle) return false;
     if (IsIconic(m_window)) {
         Pause(true);
         return true;
@@ -321,77 +376,17 @@ void MainDialog::FollowMonitor() {
     if (HasDisplayColors() && HasPreview()) DrawPreview();
 }
 
-bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
-    FollowMonitor();
-    if (!IsIconic(m_window) && !IsZoomed(m_window)) {
-        RememberDialogPlace(DialogPlace::kMainWindow, place);
+// A minimised program does nothing at all.
+void MainDialog::Pause(bool pause) {
+    if (std::exchange(m_isPaused, pause) == pause) return;
+    PauseControlPalette(pause);
+    if (pause) {
+        KillTimer(m_window, kOutlineTimer);
+        KillTimer(m_window, kHelpLineTimer);
+    } else {
+        SetTimer(m_window, kOutlineTimer, kOutlineInterval);
+        SetTimer(m_window, kHelpLineTimer, kHelpLineInterval);
     }
-    return true;
-}
-
-bool MainDialog::OnDestroy() {
-    m_isEnding = true;
-    DestroyNegativeDialog();
-    ClearFixedPipettes();
-    OpenFixedPipetteDialog();
-    WatchViewKeys(false);
-    RemoveSessionWindow(this);
-    SetPreviewWindow(nullptr);
-    return true;
-}
-
-bool MainDialog::OnKey(const KeyInput& key) {
-    const bool isEnter = key.IsPress(VK_RETURN);
-    if (isEnter && IsFlowGuideWaiting()) {
-        ResumeFlowGuide();
-        return true;
-    }
-    if (key.key == VK_DELETE) {
-        if (!key.isPressed) m_isDeleting = false;
-        if (!key.IsPress(VK_DELETE)) return false;
-        // One frame for each press of the key.
-        if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
-        return true;
-    }
-    const bool isEscape = key.IsPress(VK_ESCAPE);
-    if (isEscape) PutPreviewToolDown();
-    // People who close a file dialog in a hurry press Enter twice. It would open the quick start or
-    // whichever tool has the focus; Space does that on purpose.
-    return isEnter || isEscape;
-}
-
-bool MainDialog::OnMouse(const MouseInput& mouse) {
-    if (mouse.control == GetDlgItem(m_window, kExtremePointsCommand)) {
-        const bool isPress = mouse.IsLeft(MouseInput::Press);
-        if (isPress && !IsKeyDown(VK_SHIFT) && !IsOnRightHalf(kExtremePointsCommand))
-            HoldExtremePoint(IsOnUpperHalf(kExtremePointsCommand));
-        if (mouse.IsLeft(MouseInput::Release)) EndHeldView();
-        return false;
-    }
-    if (mouse.control != m_window) return false;
-    if (mouse.isRightButton && mouse.kind == MouseInput::Release) {
-        if (IsCursorOverPreview()) ShowPalettePopupMenu(m_window);
-        return true;
-    }
-    POINT pressed = mouse.point;
-    MapWindowPoints(m_window, PreviewItem(), &pressed, 1);
-    if (!mouse.IsLeftPress() || !IsOnPreview(pressed) || gBusy != MainBusy::kIdle) return false;
-    HandlePreviewMouseDown(pressed);
-    return true;
-}
-
-bool MainDialog::OnMouseWheel(double notches, unsigned keys) {
-    if (!(keys & MK_CONTROL) || !IsCursorOverPreview() || gBusy != MainBusy::kIdle) return false;
-    notches > 0 ? ZoomInAtPoint(CursorOnPreview()) : ZoomOutToPercent();
-    return true;
-}
-
-std::optional<COLORREF> MainDialog::TextColor(int text) {
-    return text == kHelpLineItem ? GetHelpLineColor() : std::optional<COLORREF>();
-}
-
-void MainDialog::OnSizing(int edges, RECT& place) {
-    FitWindowToPreviewAspect(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : edges, place);
 }
 
 void MainDialog::OnActivated(bool isActive) {
@@ -416,24 +411,17 @@ void MainDialog::OnDesktopChanged(DesktopChange change) {
     OnSizingEnded();
 }
 
-// A minimised program does nothing at all.
-void MainDialog::Pause(bool pause) {
-    if (std::exchange(m_isPaused, pause) == pause) return;
-    PauseControlPalette(pause);
-    if (pause) {
-        KillTimer(m_window, kOutlineTimer);
-        KillTimer(m_window, kHelpLineTimer);
-    } else {
-        SetTimer(m_window, kOutlineTimer, kOutlineInterval);
-        SetTimer(m_window, kHelpLineTimer, kHelpLineInterval);
-    }
-}
+// --- Size and place -------------------------------------------------------------------------
 
 void MainDialog::OnSized(int kind) {
     if (kind == SIZE_MINIMIZED) return;
     m_wasMaximised |= kind == SIZE_MAXIMIZED;
     if (!IsWindowVisible(m_window)) return;
     LayoutMainWindow();
+}
+
+void MainDialog::OnSizing(int edges, RECT& place) {
+    FitWindowToPreviewAspect(m_wasMaximised ? WMSZ_RIGHT + WMSZ_BOTTOM : edges, place);
 }
 
 // The picture is stretched while a person drags the frame of the window, and sharp afterwards.
@@ -449,7 +437,7 @@ void MainDialog::OnSizingEnded() {
 }
 
 void MainDialog::SharpenStretchedPreview() {
-    m_waitsForSharpPreview = gBusy != MainBusy::kIdle;
+    m_waitsForSharpPreview = MainBusyState() != MainBusy::kIdle;
     if (m_waitsForSharpPreview || IsIconic(m_window)) return;
     if (HasPreview() && IsPreviewStretched()) ReadPreview(false);
 }
@@ -459,50 +447,12 @@ void MainDialog::OrientationChanged() {
     SharpenStretchedPreview();
 }
 
-void SetBusyState(MainBusy state) {
-    constexpr int kQuitText = 31, kCancelText = 32;
-    gBusy = state;
-    const bool isReading =
-        state == MainBusy::kReadingPreview || state == MainBusy::kStoppingPreview;
-    const std::string text = LoadString(isReading || IsEditingJobEntry() ? kCancelText : kQuitText);
-    SetItemTextIfChanged(GetControlPalette(), kQuitCommand, text);
-    ShowBasicBusyState(isReading, text);
-}
-
-// The part of the picture that the preview is to show, in pixels; more or less than it has until
-// another part has been read.
-RECT FindSeenPart() {
-    if (!HasPreview()) return GetDibRect(PreviewDisplay());
-    return ImageRectToPreviewRect(GetPreviewGeometry(), gFrameSource.preview.VisiblePart(), false);
-}
-
-bool AreClose(const RECT& a, const RECT& b) {
-    return std::max({std::abs(a.left - b.left), std::abs(a.top - b.top),
-                     std::abs(a.right - b.right), std::abs(a.bottom - b.bottom)}) <= 1;
-}
-
-// What is there of that part, in its new size.
-void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
-    constexpr COLORREF kMissing = RGB(128, 128, 128);
-    const RECT& place = gFrameSource.preview.area;
-    PackedDib stretched = CreateDib(place.bottom, place.right, 32, true);
-    if (!stretched) return;
-    FillDib(stretched, kMissing);
-    StretchBitmap(picture, seen, stretched, GetDibRect(stretched), true);
-    DrawDib(stretched, GetMainWindow(), kPreviewItem, true);
-}
-
-// Only the first time: what a person has corrected before stays as it is.
-void PrepareNewPicture() {
-    if (IsSessionLent()) return;  // the frame of a job, whose settings are there
-    if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
-    // In Basic mode nobody is there who would correct it by hand.
-    if (gGeneralSettings.autoAdjustOnOpen || IsBasicMode()) {
-        SaveFrameSnapshot();
-        ComputeAutoLevels({});
+bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
+    FollowMonitor();
+    if (!IsIconic(m_window) && !IsZoomed(m_window)) {
+        RememberDialogPlace(DialogPlace::kMainWindow, place);
     }
-    SaveCameraDevelopRecord();  // as the picture is developed by itself
-    RememberUntouchedFrame(gSessionFile, CurrentFrame());
+    return true;
 }
 
 }  // namespace
@@ -526,99 +476,9 @@ bool IsMainDialogOpen() { return gMainDialog != nullptr; }
 bool IsMainDialogEnding() { return gMainDialog && gMainDialog->IsEnding(); }
 
 bool CloseMainDialog(bool delivers) {
-    if (!gMainDialog || gBusy != MainBusy::kIdle) return false;
+    if (!gMainDialog || MainBusyState() != MainBusy::kIdle) return false;
     gMainDialog->End(delivers);
     return true;
-}
-
-MainBusy MainBusyState() { return gBusy; }
-BusyTime::BusyTime(MainBusy state) : m_previous(gBusy) { SetBusyState(state); }
-BusyTime::~BusyTime() { SetBusyState(m_previous); }
-
-MainWindowRest::MainWindowRest() {
-    if (gRests++ == 0) SetBusyState(MainBusy::kOutput);
-}
-MainWindowRest::~MainWindowRest() {
-    if (--gRests > 0) return;
-    SetBusyState(MainBusy::kIdle);
-    // It may have been sized meanwhile.
-    if (GetMainWindow()) LayoutMainWindow();
-}
-bool IsMainWindowResting() { return gRests > 0; }
-
-void ShowCurrentImage() {
-    if (!GetMainWindow()) return;
-    ShowPictureSettingsPanel();
-    ResizePreviewArea();
-    if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
-    DrawPreview();
-    DrawFrameOverlay();
-    RebuildZoomMenu();
-    RefreshToolIcons();
-}
-
-void StopReadingPreview() {
-    if (gBusy == MainBusy::kReadingPreview) gBusy = MainBusy::kStoppingPreview;
-}
-
-bool PollPreviewInterrupt() {
-    if (TakeGivingUp({GetDlgItem(GetControlPalette(), kQuitCommand),
-                      GetDlgItem(GetBasicWindow(), kQuitCommand)}))
-        StopReadingPreview();
-    if (IsQuitting() || IsStopKeyDown() || TakeCompanionStop()) StopReadingPreview();
-    return gBusy == MainBusy::kStoppingPreview;
-}
-
-void ReplacePreview(std::function<void()> paint) {
-    gPaintInstead = std::move(paint);
-    SetPreviewReplaced(gPaintInstead != nullptr);
-    RebuildZoomMenu();
-    DrawPreview();
-}
-
-void DrawPreview(const std::optional<RECT>& changed) {
-    if (IsMainWindowResting()) return;
-    if (gPaintInstead) return gPaintInstead();
-    const HWND window = GetMainWindow();
-    const PackedDib& picture = PreviewDisplay();
-    if (!picture) {
-        FillItemRect(window, kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
-        return;
-    }
-    const RECT all = GetDibRect(picture);
-    const RECT seen = FindSeenPart();
-    if (!AreClose(seen, all) || IsPreviewStretched()) {
-        DrawOldPreview(picture, seen);
-    } else {
-        DrawDibRect(picture, window, kPreviewItem, changed.value_or(all), true);
-    }
-}
-
-void ReadPreview(bool fromFile) {
-    if (gBusy != MainBusy::kIdle || gCurrentImage.path.empty()) return;
-    const BusyTime busy(MainBusy::kReadingPreview);
-    const HWND window = GetMainWindow();
-    SetHelpLine(LoadString(kReadingText));
-    SetCursor(LoadCursor(IDC_WAIT));
-    UpdateWindow(window);
-    const PreviewWatch watch{PollPreviewInterrupt};
-    const bool isFirst = !HasPreview();
-    const FramedPicture before = DescribeFramedPicture();
-    if (fromFile) {
-        RebuildPreview(watch);
-    } else {
-        ShowPreview(watch);
-    }
-    FitFrameSnapshot(before);
-    WritableCurrentImage().needsPreview = false;
-    if (isFirst && HasPreview()) PrepareNewPicture();
-    SetHelpLine("");
-    SetCursor(LoadCursor(IDC_ARROW));
-    DrawPreview();
-    DrawFrameOverlay();
-    RebuildZoomMenu();
-    RefreshToolIcons();
-    RefreshJobButtons();
 }
 
 }  // namespace qm

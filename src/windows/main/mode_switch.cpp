@@ -9,7 +9,6 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
-#include "engine/frames/view_records.h"
 #include "engine/host/host_session.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/albums.h"
@@ -34,13 +33,11 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/dialog_places.h"
 #include "windows/lighttable/picture_sources.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/dialogs/flow_guide.h"
-#include "windows/main/main_dialog.h"
-#include "windows/main/palette/palette.h"
 #include "windows/main/palette/palette_places.h"
 #include "windows/main/preview/preview_area.h"
 #include "windows/main/preview/preview_cursor.h"
+#include "windows/main/preview/shown_preview.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {

@@ -9,7 +9,7 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/lighttable/light_table.h"
-#include "windows/main/main_dialog.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/mode_switch.h"
 
 namespace qm {

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "dialogs/main_window.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_inspection.h"
@@ -28,6 +29,7 @@
 #include "windows/main/main_commands.h"
 
 namespace qm {
+using dialogs::main_window::kAdjustedMark;
 namespace {
 
 // Units of templates.
@@ -35,8 +37,6 @@ constexpr int kMargin = 6;
 constexpr int kToolSize = 30;
 constexpr int kStep = 31;
 constexpr int kBesideColumn = 80;  // what the window needs above and below it, with its title bar
-
-constexpr int kAdjustedMark = 1393;
 
 std::vector<int> OfferedTools() {
     std::vector<int> tools;
@@ -75,14 +75,16 @@ int ToolsInColumn() {
 
 int ContrastPicture() {
     const FrameSettings& frame = CurrentFrame();
-    if (IsUnprocessed(frame)) return 7233;
-    return frame.contrastOptimisationOn ? 7200 : 7199;
+    constexpr int kOff = 7199, kOn = 7200, kNotAvailable = 7233;
+    if (IsUnprocessed(frame)) return kNotAvailable;
+    return frame.contrastOptimisationOn ? kOn : kOff;
 }
 
 int RedEyePicture() {
     const FrameSettings& frame = CurrentFrame();
-    if (IsUnprocessed(frame)) return 7128;
-    return frame.redEyeName[0] ? 7129 : 7126;
+    constexpr int kNone = 7126, kNotAvailable = 7128, kCorrected = 7129;
+    if (IsUnprocessed(frame)) return kNotAvailable;
+    return frame.redEyeName[0] ? kCorrected : kNone;
 }
 
 int DustModePicture() {

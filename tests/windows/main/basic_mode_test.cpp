@@ -1,6 +1,9 @@
 // Basic mode as a person uses it, and what happens with other companion libraries.
 #include "windows/main/companion/basic_mode.h"
 
+#include "dialogs/basic.h"
+#include "dialogs/palette.h"
+#include "dialogs/picture_settings.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_output.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -9,6 +12,7 @@
 #include "other_companion.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "windows/kit/dialogs/tab_pages.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion/companion_library.h"
 #include "windows/main/dialogs/flow_guide.h"
@@ -16,10 +20,9 @@
 #include "windows/raw/picture_settings.h"
 
 namespace qm {
+using namespace dialogs::basic;
+using dialogs::palette::kModeList;
 namespace {
-
-constexpr int kModeList = 1543, kFilterList = 1032, kResolutionList = 1043, kScaleSlider = 1036,
-              kOutputSize = 1040;
 
 double ScaleOf(FrameNumber side) {
     return GetFrameNumber(CurrentFrame(), side, CurrentFrameNumbers());
@@ -50,9 +53,8 @@ class BasicModeTest : public MainWindowTest {
  protected:
     ~BasicModeTest() override { LoadCompanionLibrary("none"); }
 
-    static intptr_t CountSettingsPages() {
-        constexpr int kTabs = 1432;
-        return SendDlgItemMessage(PictureSettingsWindow(), kTabs, TCM_GETITEMCOUNT);
+    static int CountSettingsPages() {
+        return CountTabs(PictureSettingsWindow(), dialogs::picture_settings::kTabs);
     }
     // 150 pixels per inch, half the size, "Auto Sharpen".
     static void SetInBasicWindow() {
@@ -98,7 +100,7 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
     RunSession([&](HWND) {
         ASSERT_TRUE(GetBasicWindow());
         EXPECT_FALSE(IsWindowVisible(GetControlPalette()));
-        test::Click(GetDlgItem(GetBasicWindow(), kModeList));
+        test::Click(GetDlgItem(GetBasicWindow(), kStandard));
         test::Pump();
         EXPECT_FALSE(GetBasicWindow());
         EXPECT_TRUE(IsWindowVisible(GetControlPalette()));
@@ -152,29 +154,31 @@ TEST_F(OtherCompanionTest, MayCallFromItsOwnThreads) {
     RunSession([&](HWND) {
         SwitchToBasic();
         ASSERT_TRUE(IsBasicMode());
-        const struct { int code, resolution; } resolutions[] = {{4, 72}, {5, 150}, {6, 300}};
+        const struct {
+            int code, resolution;
+        } resolutions[] = {{kWebResolution, 72}, {kPrintResolution, 150}, {kPhotoResolution, 300}};
         for (const auto& [code, resolution] : resolutions) {
             Send(code);
             EXPECT_EQ(CurrentFrame().inputResolution, resolution);
         }
-        Send(5);
-        Send(9, 5);
+        Send(kPrintResolution);
+        Send(kScaleRequest, 5);
         EXPECT_EQ(ScaleOf(FrameNumber::kScaleY), 25) << "the smallest one";
-        Send(8);
+        Send(kCentimetreRequest);
         EXPECT_EQ(gGeneralSettings.generalMeasureUnits, 1);
-        Send(7);
+        Send(kInchRequest);
         EXPECT_EQ(gGeneralSettings.generalMeasureUnits, 0);
-        Send(102);
+        Send(kNegativeOriginal);
         EXPECT_TRUE(gGeneralSettings.internalNegative);
-        Send(101);
+        Send(kPositiveOriginal + 1);
         EXPECT_FALSE(gGeneralSettings.internalNegative);
         const FrameSettings frame = CurrentFrame();
-        Send(13);
+        Send(kPlacePanelRequest);
         for (const int unknown : {-1, 12, 99, 150, 9999, 10000}) Send(unknown);
         EXPECT_EQ(CurrentFrame().sharpenMode, frame.sharpenMode);
-        Send(3);
+        Send(kStandardRequest);
         EXPECT_FALSE(IsBasicMode());
-        Send(4);
+        Send(kWebResolution);
         EXPECT_EQ(CurrentFrame().inputResolution, 150) << "it isn't asked any more";
     });
 }

@@ -1,4 +1,5 @@
 // The densitometer beside a preview: what it shows for the place under the mouse.
+#include "dialogs/densitometer_page.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
@@ -13,19 +14,13 @@
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
+using namespace dialogs::densitometer_page;
 namespace {
 
 constexpr const char* kMainWindow = R"(
 dialog 90367 "Preview"
   picture 1047 300x150
 )";
-enum Item {
-    kBeforeRed = 1169,
-    kBeforeGreen = 1173,
-    kAfterRed = 1180,
-    kSwatch = 1102,
-    kView = 1055
-};
 
 class DensitometerTest : public PaletteSession {
  protected:
@@ -57,24 +52,24 @@ class DensitometerTest : public PaletteSession {
 
 TEST_F(DensitometerTest, ShowsTheColorUnderTheMouseBeforeAndAfterTheCorrections) {
     PointAt({75, 75});
-    EXPECT_EQ(Text(kBeforeRed), "0");
+    EXPECT_EQ(Text(kBefore1), "0");
     // The output of black is raised.
     for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.minimumOutput = 51;
     TheSessionView().FrameChanged();
     PointAt({80, 75});
-    EXPECT_EQ(Text(kBeforeRed), "0");
-    EXPECT_NEAR(std::atoi(Text(kAfterRed).c_str()), 51, 1);
+    EXPECT_EQ(Text(kBefore1), "0");
+    EXPECT_NEAR(std::atoi(Text(kAfter1).c_str()), 51, 1);
     RECT swatch;
     GetClientRect(Item(kSwatch), &swatch);
     const COLORREF after = test::PixelOf(Item(kSwatch), {swatch.right * 3 / 4, 5});
     EXPECT_NEAR(GetRValue(after), 51, 1);
 
     // A click on a number shows the next colour model: four inks and their sum.
-    test::Click(Item(kBeforeRed));
-    EXPECT_EQ(Text(1189), "300");
-    for (int i = 0; i < 4; ++i) test::Click(Item(kBeforeRed));
-    EXPECT_EQ(Text(kBeforeRed), "100");
-    EXPECT_FALSE(Item(kBeforeGreen));
+    test::Click(Item(kBefore1));
+    EXPECT_EQ(Text(kTotalBefore), "300");
+    for (int i = 0; i < 4; ++i) test::Click(Item(kBefore1));
+    EXPECT_EQ(Text(kBefore1), "100");
+    EXPECT_FALSE(Item(kBefore2));
 }
 
 TEST_F(DensitometerTest, ShowsColorsAsTheMonitorNeedsThem) {
@@ -84,7 +79,7 @@ TEST_F(DensitometerTest, ShowsColorsAsTheMonitorNeedsThem) {
     WritableGeneralSettings().cmsInternalToMonitor = 1;
     CurrentFrame().toneBlocks[kRedTone].minimumOutput = 128;
     PointAt({80, 75});
-    const int red = std::atoi(Text(kAfterRed).c_str());
+    const int red = std::atoi(Text(kAfter1).c_str());
     RECT swatch;
     GetClientRect(Item(kSwatch), &swatch);
     const COLORREF shown = test::PixelOf(Item(kSwatch), {swatch.right * 3 / 4, 5});
@@ -105,16 +100,16 @@ TEST_F(DensitometerTest, TellsWhichColorsThePreviewShowsOfTheOutput) {
     WritableGeneralSettings().cmsInternalToOutput = kProfileOutput;
     SetupColorTransforms();
     TheSessionView().SettingsChanged();
-    test::Click(Item(1107));
+    test::Click(Item(kInkPreview));
     EXPECT_TRUE(GetWindowText(m_main).ends_with("(RGB)")) << GetWindowText(m_main);
-    test::Click(Item(1184));
+    test::Click(Item(kChannel1));
     EXPECT_TRUE(GetWindowText(m_main).ends_with("(Green,Blue)")) << GetWindowText(m_main);
     SetPreviewColors({});
     ReleaseColorTransformSet();
 }
 
 TEST_F(DensitometerTest, StandsBesideAButtonThatTellsOfTheZoom) {
-    const HWND zoom = GetDlgItem(GetControlPalette(), 1060);
+    const HWND zoom = GetDlgItem(GetControlPalette(), kFrameZoomCommand);
     const auto isPressed = [&] {
         test::FireTimer(GetControlPalette(), kFollowTimer);
         return (SendMessage(zoom, BM_GETSTATE) & BST_PUSHED) != 0;
@@ -127,18 +122,18 @@ TEST_F(DensitometerTest, StandsBesideAButtonThatTellsOfTheZoom) {
 }
 
 TEST_F(DensitometerTest, HidesChannelsOfThePreview) {
-    test::Click(Item(1185));
+    test::Click(Item(kChannel2));
     EXPECT_EQ(GetPreviewColors().plates.rgb, 5);
     EXPECT_TRUE(GetWindowText(m_main).ends_with("(Red,Blue)")) << GetWindowText(m_main);
-    test::DoubleClick(Item(1185), {3, 3});
+    test::DoubleClick(Item(kChannel2), {3, 3});
     EXPECT_EQ(GetPreviewColors().plates.rgb, 7);
-    EXPECT_FALSE(Item(1107)) << "there is no output profile";
+    EXPECT_FALSE(Item(kInkPreview)) << "there is no output profile";
 }
 
 TEST_F(DensitometerTest, KeepsItsReadingWhenTheMouseLeavesThePreview) {
     PointAt({75, 75});
     PointAt({-50, 75});
-    EXPECT_EQ(Text(kBeforeRed), "0");
+    EXPECT_EQ(Text(kBefore1), "0");
 }
 
 }  // namespace

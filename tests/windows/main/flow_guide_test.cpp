@@ -3,6 +3,10 @@
 
 #include <set>
 
+#include "dialogs/assistant.h"
+#include "dialogs/assistant_preferences.h"
+#include "dialogs/gradation.h"
+#include "dialogs/output_size.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/flow_guide_prefs.h"
 #include "engine/source/current_image.h"
@@ -16,14 +20,13 @@
 #include "windows/main/commands.h"
 
 namespace qm {
+using namespace dialogs::assistant;
 namespace {
-
-constexpr int kAssistantTool = 1217, kStart = 1320, kStop = 1321, kHelpText = 1295;
 
 class FlowGuideTest : public MainWindowTest {
  protected:
     static HWND OpenGuide() {
-        test::Click(GetDlgItem(GetMainWindow(), kAssistantTool));
+        test::Click(GetDlgItem(GetMainWindow(), kAssistantCommand));
         EXPECT_TRUE(GetFlowGuideWindow());
         return GetFlowGuideWindow();
     }
@@ -58,9 +61,8 @@ TEST_F(FlowGuideTest, LeadsFromThePictureToTheFile) {
         EXPECT_FALSE(IsFlowGuideWaiting());
 
         Wait();  // adjusts the frame
-        constexpr int kGradation = 1565, kOutputSize = 1546;
-        AcceptDialog(kGradation);
-        AcceptDialog(kOutputSize);
+        AcceptDialog(dialogs::gradation::kDialog);
+        AcceptDialog(dialogs::output_size::kDialog);
         test::AnswerFile({finished});
         Wait();
         EXPECT_TRUE(std::filesystem::exists(finished));
@@ -120,18 +122,17 @@ TEST_F(FlowGuideTest, IsAsHighAsItsStepsNeed) {
         };
         const HWND guide = OpenGuide();
         const int before = height();
-        constexpr int kPrefs = 1293, kGradationBox = 1304, kHistogramBox = 1303;
         const auto toggle = [&](int box) {
             test::WhenModal([box](HWND dialog) {
                 test::Click(GetDlgItem(dialog, box));
                 test::Click(GetDlgItem(dialog, IDOK));
             });
-            test::Click(GetDlgItem(guide, kPrefs));
+            test::Click(GetDlgItem(guide, kPreferences));
             test::Pump();
         };
-        toggle(kGradationBox);
+        toggle(dialogs::assistant_preferences::kGradation);
         EXPECT_LT(height(), before);
-        toggle(kHistogramBox);
+        toggle(dialogs::assistant_preferences::kHistogram);
         EXPECT_EQ(height(), before);
     });
 }
@@ -144,7 +145,9 @@ TEST_F(AllSteps, CanBeReadInEveryLanguage) {
             prefs.stepEnabled.fill(1);
             EXPECT_TRUE(SaveFlowGuidePrefs(prefs));
             const HWND guide = OpenGuide();
-            for (const int step : {1290, 1311, 1309, 1310, 1312, 1313, 1314, 1315, 1318, 1316}) {
+            for (const int step :
+                 {kOpenImage, kDrawFrame, kMagnify, kAdjust, kHistogram, kGradation, kColorBalance,
+                  kSelectiveColors, kOutputSize, kSharpness}) {
                 if (!IsItemChecked(guide, step)) test::Click(GetDlgItem(guide, step));
                 EXPECT_TRUE(IsItemChecked(guide, step));
                 for (const std::string& fault : test::FindDialogFaults(guide))
@@ -164,7 +167,6 @@ TEST_F(FlowGuideTest, OpensAndMagnifiesWhateverTheViewIs) {
         DoubleRect& frame = CurrentFrame().frameRect;
         frame.width /= 3;
         frame.height /= 3;
-        constexpr int kOpen = 1290, kMagnify = 1309;
         test::Click(GetDlgItem(guide, kMagnify));
         for (int i = 0; i < 2; ++i) {
             test::WhenModal([](HWND notice) { test::Click(GetDlgItem(notice, IDOK)); });
@@ -173,9 +175,9 @@ TEST_F(FlowGuideTest, OpensAndMagnifiesWhateverTheViewIs) {
             EXPECT_TRUE(IsPreviewZoomed());
             test::Click(GetDlgItem(guide, kMagnify));  // chooses it again
         }
-        test::Click(GetDlgItem(guide, kOpen));
+        test::Click(GetDlgItem(guide, kOpenImage));
         test::AnswerFile({picture});
-        test::Click(GetDlgItem(guide, kOpen));
+        test::Click(GetDlgItem(guide, kOpenImage));
         EXPECT_EQ(gCurrentImage.path, picture);
         EXPECT_FALSE(IsPreviewZoomed());
     });

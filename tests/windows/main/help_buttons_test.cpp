@@ -1,6 +1,7 @@
 // Help opens what is installed, and nothing else is offered.
 #include <set>
 
+#include "dialogs/about.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_table.h"
 #include "engine/support/help_catalog.h"
@@ -125,7 +126,7 @@ TEST_F(HelpButtons, QuickHelpOpensTheGuideAndAboutAWindow) {
             test::Click(GetDlgItem(dialog, IDOK));
         });
         test::Click(GetDlgItem(window, kAboutCommand));
-        EXPECT_EQ(about, 1582);
+        EXPECT_EQ(about, dialogs::about::kDialog);
     });
 }
 

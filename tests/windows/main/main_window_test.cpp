@@ -6,6 +6,12 @@
 #include <chrono>
 #include <filesystem>
 
+#include "dialogs/assign_profile.h"
+#include "dialogs/expansion_page.h"
+#include "dialogs/frame_page.h"
+#include "dialogs/main_window.h"
+#include "dialogs/negative.h"
+#include "dialogs/picture_settings.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/geometry/rects.h"
@@ -48,6 +54,7 @@
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/main/commands.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette/palette.h"
@@ -135,11 +142,11 @@ TEST_F(MainWindowTest, StaysOpenWhenABatchForAHostCannotBeSaved) {
 TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
     RunSession([](HWND window) {
         const double proportions = PreviewProportions();
-        test::Click(GetDlgItem(window, 1221));
+        test::Click(GetDlgItem(window, kRotateCommand));
         EXPECT_NEAR(PreviewProportions(), 1 / proportions, 0.01);
         EXPECT_EQ(CurrentFrame().rotation, 1);
         test::KeysDown({VK_SHIFT});
-        test::Click(GetDlgItem(window, 1221));
+        test::Click(GetDlgItem(window, kRotateCommand));
         test::KeysDown({});
         EXPECT_EQ(CurrentFrame().rotation, 0);
         EXPECT_NEAR(PreviewProportions(), proportions, 0.01);
@@ -152,7 +159,7 @@ TEST_F(MainWindowTest, FramesTurnWithThePreview) {
         gFrameList.push_back(CurrentFrame());
         gFrameList.push_back(CurrentFrame());
         gFrameList.back().rotation = 2;  // turned by itself
-        test::Click(GetDlgItem(window, 1221));
+        test::Click(GetDlgItem(window, kRotateCommand));
         std::vector<int> rotations;
         for (const FrameSettings& frame : gFrameList) rotations.push_back(frame.rotation);
         EXPECT_EQ(rotations, (std::vector{1, 1, 2}));
@@ -164,7 +171,7 @@ TEST_F(MainWindowTest, FramesTurnWithThePreview) {
 // Two mirrors are one half turn, so that frames have one way to say it.
 TEST_F(MainWindowTest, KeepsTwoMirrorsAsAHalfTurn) {
     RunSession([](HWND window) {
-        const HWND mirror = GetDlgItem(window, 1207);
+        const HWND mirror = GetDlgItem(window, kMirrorCommand);
         RECT rect{};
         GetWindowRect(mirror, &rect);
         test::MoveCursor({rect.left + 5, rect.top + 3});
@@ -222,27 +229,26 @@ TEST_F(MainWindowTest, ShowsTheSelectionMaskWhileF7IsHeld) {
 
 TEST_F(MainWindowTest, HeldKeysShowOtherResolutionsOfTheFrame) {
     RunSession([](HWND window) {
-        constexpr int kResolution = 1043;
         SelectPaletteTab(PalettePage::kFrame);
         HWND page;
         for (const HWND child : ChildWindows(GetControlPalette()))
-            if (GetDlgItem(child, kResolution)) page = child;
+            if (GetDlgItem(child, dialogs::frame_page::kResolution)) page = child;
         FrameSettings& frame = CurrentFrame();
         frame.lockPixelDimension = 0;
         frame.inputResolution = 300;
         frame.scaleX = frame.scaleY = 50;
         TheSessionView().FrameChanged();
         const FrameSettings before = frame;
-        EXPECT_EQ(GetDlgItemText(page, kResolution), "300");
+        EXPECT_EQ(GetDlgItemText(page, dialogs::frame_page::kResolution), "300");
         test::HoldKey(window, VK_F6);
-        EXPECT_EQ(GetDlgItemText(page, kResolution), "150");
+        EXPECT_EQ(GetDlgItemText(page, dialogs::frame_page::kResolution), "150");
         test::ReleaseKey(VK_F6);
-        EXPECT_EQ(GetDlgItemText(page, kResolution), "300");
+        EXPECT_EQ(GetDlgItemText(page, dialogs::frame_page::kResolution), "300");
         test::HoldKey(window, VK_F5);
-        EXPECT_EQ(GetDlgItemText(page, kResolution),
+        EXPECT_EQ(GetDlgItemText(page, dialogs::frame_page::kResolution),
                   std::to_string(SourceScanResolutionForFrame(frame)));
         test::ReleaseKey(VK_F5);
-        EXPECT_EQ(GetDlgItemText(page, kResolution), "300");
+        EXPECT_EQ(GetDlgItemText(page, dialogs::frame_page::kResolution), "300");
         EXPECT_EQ(frame, before);
     });
 }
@@ -269,9 +275,9 @@ TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
 
 TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
     RunSession([](HWND) {
-        constexpr int kPictureSettings = 1608;
         const std::vector<HWND> windows = CollectOwnWindows();
-        const auto panel = std::ranges::find(windows, kPictureSettings, GetDialogId);
+        const auto panel =
+            std::ranges::find(windows, dialogs::picture_settings::kDialog, GetDialogId);
         ASSERT_NE(panel, windows.end());
         SaveFrameSnapshot();
         const FrameSettings before = CurrentFrame();
@@ -280,10 +286,9 @@ TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
         EXPECT_EQ(CurrentFrame().toneBlocks, before.toneBlocks);
 
         // Also where nothing was typed into the field that has the keyboard.
-        constexpr int kResolution = 1043;
         SelectPaletteTab(PalettePage::kFrame);
         for (const HWND page : ChildWindows(GetControlPalette())) {
-            const HWND field = GetDlgItem(page, kResolution);
+            const HWND field = GetDlgItem(page, dialogs::frame_page::kResolution);
             if (!field) continue;
             SaveFrameSnapshot();
             CurrentFrame().toneBlocks[kRedTone].contrast = 9;
@@ -302,8 +307,8 @@ TEST_F(MainWindowTest, KeysReachTheTools) {
              at = GetNextDlgTabItem(window, at, false)) {
             reached.push_back(GetDlgCtrlID(at));
         }
-        constexpr int kRotate = 1221, kMirror = 1207, kDeleteFrame = 1223, kContrast = 1235;
-        for (int tool : {kRotate, kMirror, kDeleteFrame, kContrast}) {
+        for (const int tool :
+             {kRotateCommand, kMirrorCommand, kDeleteFrameCommand, kContrastCommand}) {
             EXPECT_EQ(std::count(reached.begin(), reached.end(), tool), 1) << tool;
         }
     });
@@ -325,7 +330,7 @@ TEST_F(MainWindowTest, EveryToolHasAPictureAndAHint) {
 
 TEST_F(MainWindowTest, ToolIconsShowWhatAFrameHas) {
     RunSession([](HWND window) {
-        const HWND tool = GetDlgItem(window, 1235);
+        const HWND tool = GetDlgItem(window, kContrastCommand);
         const auto picture = [tool] { return SendMessage(tool, BM_GETIMAGE, IMAGE_BITMAP); };
         const auto without = picture();
         test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
@@ -353,7 +358,7 @@ TEST_F(MainWindowTest, TheLastFrameBeginsAnewUnderTheNameOfThePicture) {
 
 TEST_F(MainWindowTest, MarksFramesWhoseColoursWereAdjusted) {
     RunSession([](HWND window) {
-        const HWND mark = GetDlgItem(window, 1393);
+        const HWND mark = GetDlgItem(window, dialogs::main_window::kAdjustedMark);
         for (const int16_t value : {0, 5, 0}) {
             CurrentFrame().globalColorValues[2] = value;
             TheSessionView().FrameChanged();
@@ -371,7 +376,7 @@ TEST_F(MainWindowTest, ShowsExtremePlacesWhileTheirIconIsHeld) {
             std::filesystem::remove(file);
             return bytes;
         };
-        const HWND icon = GetDlgItem(window, 1224);
+        const HWND icon = GetDlgItem(window, kExtremePointsCommand);
         RECT rect{};
         GetWindowRect(icon, &rect);
         const auto before = shown();
@@ -492,14 +497,13 @@ TEST_F(MainWindowTest, ShowsAFrameOnTheFullScreenAfterOtherWorkWasStopped) {
 }
 
 TEST_F(MainWindowTest, PipettesAreForThePictureTheyWereTakenUpFor) {
-    constexpr int kPipettes = 1066;
     const std::string other = CopySample("other.jpg");
     RunSession([&](HWND) {
-        RunCommand(kPipettes);
+        RunCommand(kPipettesCommand);
         ASSERT_EQ(ActivePreviewTool(), PreviewTool::kFixedPipette);
         ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
         EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames);
-        RunCommand(kPipettes);
+        RunCommand(kPipettesCommand);
     });
     RunSession([](HWND) { EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames); });
 }
@@ -603,22 +607,22 @@ TEST_F(MainWindowTest, HotFoldersTakePicturesForWhatTheyAreHere) {
 }
 
 TEST_F(MainWindowTest, TheQuestionAboutAProfileBeginsWithTheLastAnswer) {
-    constexpr int kUseOther = 1492, kAnswer = 1496;
+    using namespace dialogs::assign_profile;
     InstallStandardProfile(StandardSpace::kSrgb);
     const std::string scans[] = {m_home.Folder().File("scan1.tif"),
                                  m_home.Folder().File("scan2.tif")};
     for (const std::string& scan : scans) test::WriteTiff(scan, test::TestPicture(60, 40, 3, 8));
     RunSession([&](HWND) {
         test::WhenModal([&](HWND dialog) {
-            EXPECT_FALSE(IsItemChecked(dialog, kUseOther));
-            test::Click(GetDlgItem(dialog, kUseOther));
-            test::Click(GetDlgItem(dialog, kAnswer));
+            EXPECT_FALSE(IsItemChecked(dialog, kOther));
+            test::Click(GetDlgItem(dialog, kOther));
+            test::Click(GetDlgItem(dialog, kOk));
         });
         ASSERT_EQ(OpenPicture(scans[0]), SwitchResult::kSwitched);
         EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
         test::WhenModal([&](HWND dialog) {
-            EXPECT_TRUE(IsItemChecked(dialog, kUseOther));
-            test::Click(GetDlgItem(dialog, kAnswer));
+            EXPECT_TRUE(IsItemChecked(dialog, kOther));
+            test::Click(GetDlgItem(dialog, kOk));
         });
         ASSERT_EQ(OpenPicture(scans[1]), SwitchResult::kSwitched);
         EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
@@ -649,7 +653,7 @@ TEST_F(MainWindowTest, BeginsWithoutTheSoftProofOfTheLastSession) {
 }
 
 TEST_F(MainWindowTest, ThePanelForNegativesFollowsNewPictures) {
-    constexpr int kMore = 1270, kMeasure = 1326;
+    constexpr int kMore = dialogs::negative::kMore, kMeasure = dialogs::expansion_page::kAuto;
     const std::string strip = CopySample("strip.jpg");
     RunSession([&](HWND) {
         SetNegativeMode(true);

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "dialogs/palette.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -21,6 +22,7 @@
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/dialogs/tab_pages.h"
 #include "windows/main/palette/palette.h"
 
 namespace qm {
@@ -57,7 +59,7 @@ class PaletteSession : public testing::Test {
 
     // As a page of the palette or, on a large screen its first place, as a window of its own.
     static bool IsDensitometerDocked() {
-        return SendDlgItemMessage(GetControlPalette(), 1286, TCM_GETITEMCOUNT) == 3;
+        return CountTabs(GetControlPalette(), dialogs::palette::kTabs) == 3;
     }
     static void DockDensitometer(bool isDocked) {
         if (IsDensitometerDocked() != isDocked) ToggleDensitometerWindow();

@@ -1,7 +1,13 @@
 // A person at the control palette: every field and list, and what the frame's record holds
 // afterwards.
+#include "dialogs/palette.h"
+
 #include <cmath>
 
+#include "dialogs/densitometer_page.h"
+#include "dialogs/frame_page.h"
+#include "dialogs/general_page.h"
+#include "dialogs/name.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
@@ -17,37 +23,14 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/frame_fields.h"
-#include "windows/main/palette/palette_page.h"
+#include "windows/main/palette/palette_menu.h"
 
 namespace qm {
+using namespace dialogs::frame_page;
 namespace {
 
-enum Item {
-    kFilter = 1032,
-    kType = 1033,
-    kSettings = 1034,
-    kOriginalWidth = 1035,
-    kScaleX = 1036,
-    kOutputWidth = 1037,
-    kOriginalHeight = 1038,
-    kScaleY = 1039,
-    kOutputHeight = 1040,
-    kRuling = 1041,
-    kResolution = 1043,
-    kSlider = 1044,
-    kMotive = 1045,
-    kMegabytes = 1050,
-    kQFactor = 1054,
-    kSelectiveTool = 1062,
-    kUnit = 1189,
-    kRulingUnit = 1191,
-    kResolutionUnit = 1192,
-    kEqualScales = 1193,
-    kWidthLock = 1194,
-    kName = 1234,
-    kResolutionMenu = 1390,
-    kPixelLock = 1411,
-};
+namespace densitometer = dialogs::densitometer_page;
+namespace general = dialogs::general_page;
 
 class PaletteTest : public PaletteSession {
  protected:
@@ -64,7 +47,7 @@ class PaletteTest : public PaletteSession {
 TEST_F(PaletteTest, PictureAndButtonOpenTheSoftProof) {
     SelectPaletteTab(PalettePage::kGeneral);
     int opened = 0;
-    for (const int item : {int{kSoftProofCommand}, 1447}) {
+    for (const int item : {int{kSoftProofCommand}, general::kSoftProofPicture}) {
         test::WhenModal([&](HWND dialog) {
             ++opened;
             SendMessage(dialog, WM_COMMAND, IDCANCEL);
@@ -75,9 +58,10 @@ TEST_F(PaletteTest, PictureAndButtonOpenTheSoftProof) {
 }
 
 TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
-    constexpr int kFilmList = 1032;
     SelectPaletteTab(PalettePage::kGeneral);
-    const auto count = [] { return ComboGetCount(GetParent(Item(kFilmList)), kFilmList); };
+    const auto count = [] {
+        return ComboGetCount(GetParent(Item(general::kFilmList)), general::kFilmList);
+    };
     StoreText(WritableGeneralSettings().cmsProfileScanT, "film.icc");
     StoreText(WritableGeneralSettings().cmsProfileKodachrome, "kodachrome.icc");
     TheSessionView().SettingsChanged();
@@ -87,10 +71,10 @@ TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
     TheSessionView().SettingsChanged();
     ASSERT_EQ(count(), 3);
     const auto usedProfile = [] { return gCurrentImage.profile.transform->GetSource().GetPath(); };
-    Choose(kFilmList, 3);
+    Choose(general::kFilmList, 3);
     EXPECT_EQ(gGeneralSettings.internalKodachrome, 1);
     EXPECT_EQ(usedProfile(), "kodachrome.icc");
-    Choose(kFilmList, 1);
+    Choose(general::kFilmList, 1);
     EXPECT_EQ(gGeneralSettings.internalKodachrome, 0);
     EXPECT_EQ(usedProfile(), "film.icc");
 }
@@ -109,7 +93,7 @@ TEST_F(PaletteTest, SharpeningShowsAsFarAsTheFileIsNoLarger) {
     CurrentFrame().usmIntensity = 300;
     const auto isSharp = [] { return GetDibRows(PreviewDisplay()).At(300, 150, 1) != 160; };
     for (const auto& [scale, isSeen] : {std::pair{"50", true}, {"200", false}, {"100", true}}) {
-        Type(kScaleX, scale);
+        Type(kWidthScale, scale);
         EXPECT_EQ(isSharp(), isSeen) << scale;
     }
 }
@@ -117,7 +101,7 @@ TEST_F(PaletteTest, SharpeningShowsAsFarAsTheFileIsNoLarger) {
 TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
     FreePixels();
     const FrameSettings& frame = CurrentFrame();
-    Type(kScaleX, "50");
+    Type(kWidthScale, "50");
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
     EXPECT_FLOAT_EQ(frame.scaleY, 50);
     EXPECT_EQ(Text(kOutputWidth), "1.0");
@@ -142,7 +126,7 @@ TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
 TEST_F(PaletteTest, DigitsOnTheWayToANumberLeaveNothingBehind) {
     FreePixels();
     const FrameSettings& frame = CurrentFrame();
-    Type(kScaleX, "20");
+    Type(kWidthScale, "20");
     Type(kResolution, "3");
     EXPECT_GT(frame.scaleX, 20) << "so small a resolution needs larger scales";
     test::Type(Item(kResolution), "00");
@@ -154,10 +138,10 @@ TEST_F(PaletteTest, DigitsOnTheWayToANumberLeaveNothingBehind) {
     EXPECT_EQ(frame.inputResolution, 3000);
     EXPECT_FLOAT_EQ(frame.scaleX, 30);
 
-    const HWND page = GetParent(Item(kSlider));
+    const HWND page = GetParent(Item(kResolutionSlider));
     for (const int step : {1, 100}) {
-        SetTrackbarPos(page, kSlider, step);
-        SendMessage(page, WM_HSCROLL, TB_THUMBTRACK, Item(kSlider).Param());
+        SetTrackbarPos(page, kResolutionSlider, step);
+        SendMessage(page, WM_HSCROLL, TB_THUMBTRACK, Item(kResolutionSlider).Param());
     }
     EXPECT_FLOAT_EQ(frame.scaleX, 30);
 }
@@ -170,8 +154,8 @@ TEST_F(PaletteTest, WrongInputIsCorrectedTwoSecondsLater) {
     } cases[] = {
         {kResolution, "5000", "3000"},  {kResolution, "", "300"},      {kResolution, "abc", "300"},
         {kResolution, "0", "5"},        {kOriginalWidth, "99", "2.0"}, {kOriginalWidth, "-", "2.0"},
-        {kOriginalHeight, "0", "0.1"},  {kScaleX, "-5", "1.7"},  // 10 % of 50 dpi
-        {kOutputHeight, "999", "10.0"},                          // 200 % of 1500 dpi
+        {kOriginalHeight, "0", "0.1"},  {kWidthScale, "-5", "1.7"},  // 10 % of 50 dpi
+        {kOutputHeight, "999", "10.0"},                              // 200 % of 1500 dpi
         {kQFactor, "9", "2.5"},         {kRuling, "99999", "3000"},    {kRuling, "7x", "7"},
     };
     for (const auto& test : cases) {
@@ -215,15 +199,15 @@ TEST_F(PaletteTest, TurnedPicturesHaveTheirWidthInTheUpperRow) {
 
 TEST_F(PaletteTest, UndoTakesBackWhatWasTypedInAField) {
     FreePixels();
-    Type(kScaleX, "50");
+    Type(kWidthScale, "50");
     RunCommand(kUndoCommand);
-    EXPECT_EQ(Text(kScaleX), "100.0");
+    EXPECT_EQ(Text(kWidthScale), "100.0");
     RunCommand(kUndoCommand);
-    EXPECT_EQ(Text(kScaleX), "50.0");
+    EXPECT_EQ(Text(kWidthScale), "50.0");
     // What is typed from now on is another change.
-    Type(kScaleX, "25");
+    Type(kWidthScale, "25");
     RunCommand(kUndoCommand);
-    EXPECT_EQ(Text(kScaleX), "50.0");
+    EXPECT_EQ(Text(kWidthScale), "50.0");
 }
 
 TEST_F(PaletteTest, FramesGetNamesOfTheirOwn) {
@@ -249,26 +233,26 @@ TEST_F(PaletteTest, FramesGetNamesOfTheirOwn) {
 
 TEST_F(PaletteTest, SwitchesUnitsAndLocks) {
     FreePixels();
-    test::Click(Item(kUnit));
+    test::Click(Item(kWidthUnit));
     EXPECT_EQ(Text(kOriginalWidth), "5.1");
     EXPECT_EQ(Text(kRulingUnit), "lpcm");
-    for (int i = 0; i < 3; ++i) test::Click(Item(kUnit));
-    EXPECT_EQ(Text(kUnit), "pixel");
+    for (int i = 0; i < 3; ++i) test::Click(Item(kWidthUnit));
+    EXPECT_EQ(Text(kWidthUnit), "pixel");
     EXPECT_EQ(Text(kOriginalWidth), "600");
     test::Click(Item(kPixelLock));
     EXPECT_FALSE(IsWindowEnabled(Item(kOutputWidth)));
     test::Click(Item(kPixelLock));
-    test::Click(Item(kUnit));
+    test::Click(Item(kWidthUnit));
     test::Click(Item(kResolutionUnit));
     EXPECT_EQ(Text(kResolution), "118");
     test::Click(Item(kResolutionUnit));
 
     test::Click(Item(kEqualScales));
-    Type(kScaleX, "50");
+    Type(kWidthScale, "50");
     EXPECT_FLOAT_EQ(CurrentFrame().scaleY, 100);
     test::Click(Item(kWidthLock));
-    EXPECT_FALSE(IsWindowEnabled(Item(kScaleX)));
-    EXPECT_TRUE(IsWindowEnabled(Item(kScaleY)));
+    EXPECT_FALSE(IsWindowEnabled(Item(kWidthScale)));
+    EXPECT_TRUE(IsWindowEnabled(Item(kHeightScale)));
     Type(kOriginalWidth, "1");
     EXPECT_EQ(Text(kOutputWidth), "1.0");
 }
@@ -276,7 +260,8 @@ TEST_F(PaletteTest, SwitchesUnitsAndLocks) {
 TEST_F(PaletteTest, OffersResolutionsForPrinting) {
     FreePixels();
     Type(kQFactor, "1.5");
-    test::AnswerMenu(10555);
+    constexpr int kFor300 = 10555;
+    test::AnswerMenu(kFor300);
     test::Click(Item(kResolutionMenu));
     const FrameSettings& frame = CurrentFrame();
     EXPECT_EQ(frame.inputResolution, 300);
@@ -285,24 +270,25 @@ TEST_F(PaletteTest, OffersResolutionsForPrinting) {
 
     // One step behind the last one is twice as much.
     const auto steps = static_cast<int>(gCurrentImage.resolutionSteps.size());
-    SetTrackbarPos(GetParent(Item(kSlider)), kSlider, steps + 1);
-    SendMessage(GetParent(Item(kSlider)), WM_HSCROLL, TB_THUMBTRACK, Item(kSlider).Param());
+    SetTrackbarPos(GetParent(Item(kResolutionSlider)), kResolutionSlider, steps + 1);
+    SendMessage(GetParent(Item(kResolutionSlider)), WM_HSCROLL, TB_THUMBTRACK,
+                Item(kResolutionSlider).Param());
     EXPECT_EQ(frame.inputResolution, 2 * gCurrentImage.resolutionSteps.back());
 }
 
 TEST_F(PaletteTest, ListsChangeTheFrame) {
     const FrameSettings& frame = CurrentFrame();
-    Choose(kType, 2);
+    Choose(kTypeList, 2);
     EXPECT_EQ(GetImageType(frame), ImageType::kGrey8);
-    Choose(kFilter, 2);
+    Choose(kFilterList, 2);
     EXPECT_EQ(frame.sharpenMode, 12);
     EXPECT_EQ(frame.usmIntensity, 70);  // the strongest of seven levels
-    Choose(kMotive, 2);
+    Choose(kMotiveList, 2);
     EXPECT_EQ(frame.hasOwnName, 0);
     // "user defined..." opens a dialog; who chooses none keeps the motive.
     const FrameSettings before = frame;
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDCANCEL)); });
-    Choose(kMotive, 12);
+    Choose(kMotiveList, 12);
     EXPECT_EQ(frame, before);
 }
 
@@ -311,7 +297,7 @@ TEST_F(PaletteTest, SaysWhereAutomaticDescreeningHasNoEffect) {
     constexpr int kAutomaticDescreening = 13;
     for (const int resolution : {300, 72}) {
         WritableCurrentImage().info.info.xResolution = resolution;
-        Choose(kFilter, kAutomaticDescreening);
+        Choose(kFilterList, kAutomaticDescreening);
         EXPECT_EQ(GetSharpenMode(CurrentFrame()), SharpenMode::AutoDescreen);
         EXPECT_EQ(m_alerts.texts.size(), resolution == 72 ? 1 : 0);
     }
@@ -321,7 +307,7 @@ TEST_F(PaletteTest, MarksTheSelectiveToolWhileItChangesTheImage) {
     const auto picture = [] {
         TheSessionView().FrameChanged();
         test::Pump();
-        return SendMessage(Item(kSelectiveTool), BM_GETIMAGE, IMAGE_BITMAP);
+        return SendMessage(Item(kSelectiveColorsCommand), BM_GETIMAGE, IMAGE_BITMAP);
     };
     const auto plain = picture();
     // Any layer counts, not only the one that was edited last.
@@ -355,18 +341,18 @@ TEST_F(PaletteTest, AutoAdjustShowsWhatItDoesWithColorCasts) {
 }
 
 TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
-    Choose(kType, 2);
+    Choose(kTypeList, 2);
     test::WhenModal([](HWND dialog) {
-        SetItemText(dialog, 1108, "Grey prints");
+        SetItemText(dialog, dialogs::name::kName, "Grey prints");
         test::Click(GetDlgItem(dialog, IDOK));
     });
-    Choose(kSettings, 2);
-    EXPECT_EQ(Text(kSettings), "Grey prints");
-    Choose(kType, 1);
-    EXPECT_EQ(Text(kSettings), "Save");
+    Choose(kSetList, 2);
+    EXPECT_EQ(Text(kSetList), "Grey prints");
+    Choose(kTypeList, 1);
+    EXPECT_EQ(Text(kSetList), "Save");
     const DoubleRect place = {0.5, 0, 1, 1};
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = place;
-    Choose(kSettings, 1);
+    Choose(kSetList, 1);
     EXPECT_EQ(GetImageType(CurrentFrame()), ImageType::kGrey8);
     EXPECT_EQ(CurrentFrame().frameRect, place);
 }
@@ -376,13 +362,14 @@ TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
     POINT middle{10, 10};
     MapWindowPoints(process, nullptr, &middle, 1);
     test::MoveCursor(middle);
-    WritableGeneralSettings().cmsInternalToOutput = 2;  // there is no output profile
+    WritableGeneralSettings().cmsInternalToOutput = kProfileOutput;  // there is none
     test::AnswerMenu(0);
     ShowPalettePopupMenu(GetControlPalette());
-    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 1);
-    test::AnswerMenu(10104);
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kRgbOutput);
+    constexpr int kLabEntry = 10104;
+    test::AnswerMenu(kLabEntry);
     ShowPalettePopupMenu(GetControlPalette());
-    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, 4);
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kLabOutput);
 }
 
 TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
@@ -390,7 +377,7 @@ TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {
     WritableGeneralSettings().saveFileToFile = 1;
     gFrameList.push_back(gDefaultFrameSettings);
     for (FrameSettings& frame : gFrameList) frame.bitsPerChannel = 16, frame.hdrOutput = 1;
-    Choose(1031, 2);
+    Choose(general::kProcessList, 2);
     EXPECT_EQ(gGeneralSettings.saveFileBatch, 1);
     EXPECT_EQ(gGeneralSettings.saveFileToFile, 0);
     for (const FrameSettings& frame : gFrameList) EXPECT_EQ(frame.hdrOutput, 0);
@@ -406,15 +393,15 @@ TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
 
     SelectPaletteTab(PalettePage::kDensitometer);
     FrameSettings& frame = CurrentFrame();
-    test::Click(Item(1207));
+    test::Click(Item(densitometer::kMirrorV));
     EXPECT_EQ(frame.mirrorV, 1);
-    test::Click(Item(1209));  // both together are half a turn
+    test::Click(Item(densitometer::kMirrorH));  // both together are half a turn
     EXPECT_EQ(frame.mirrorH + frame.mirrorV, 0);
     EXPECT_EQ(frame.rotation, 2);
-    test::Click(Item(1208));
+    test::Click(Item(densitometer::kRotate));
     EXPECT_EQ(frame.rotation, 3);
 
-    test::Click(Item(2));
+    test::Click(Item(densitometer::kDock));
     test::Pump();
     EXPECT_FALSE(IsDensitometerDocked());
     EXPECT_TRUE(Item(kResolution));
@@ -423,7 +410,7 @@ TEST_F(PaletteTest, DensitometerDocksAndTheNextSessionRemembersIt) {
 TEST_F(PaletteTest, CollapsesAndExpandsToTheSameSize) {
     RECT before, collapsed, after;
     GetWindowRect(GetControlPalette(), &before);
-    const HWND button = GetDlgItem(GetControlPalette(), 1301);
+    const HWND button = GetDlgItem(GetControlPalette(), dialogs::palette::kCollapse);
     test::Click(button);
     GetWindowRect(GetControlPalette(), &collapsed);
     EXPECT_LT(collapsed.bottom, before.bottom - 200);
@@ -443,10 +430,9 @@ TEST_F(PaletteTest, SurvivesEveryClickAndKey) {
             if (!IsWindowVisible(child) || GetWindowType(child) == WindowType::ComboBox) continue;
             // These open dialogs, which wait: the tools of the palette itself, and the soft
             // proof's.
-            constexpr int kSoftProofPicture = 1447;
             const int id = GetDlgCtrlID(child);
             if (GetParent(child) == GetControlPalette()) continue;
-            if (id == kSoftProofCommand || id == kSoftProofPicture) continue;
+            if (id == kSoftProofCommand || id == general::kSoftProofPicture) continue;
             test::Click(child);
             test::Pump();
             if (!IsWindow(child)) continue;

@@ -8,6 +8,7 @@
 #include "main_session.h"
 #include "support/alert_list.h"
 #include "windows/main/commands.h"
+#include "windows/main/main_busy.h"
 
 namespace qm {
 namespace {

@@ -267,7 +267,7 @@ TEST_F(PreviewTools, CursorsAnnounceWhatAClickDoes) {
         EXPECT_EQ(test::ShownCursor(), LoadCursor(c.cursor)) << c.cursor;
     }
     Hold({120, 120}, {});
-    SetActivePreviewTool(PreviewTool::kFixedPipette, 122);
+    SetActivePreviewTool(PreviewTool::kFixedPipette, kHighlightCursor);
     HandleMainDialogSetCursor(preview.Window());
     EXPECT_EQ(HoverState(), PreviewHoverState::kHighlightPipette);
 }

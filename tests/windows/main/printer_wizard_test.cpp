@@ -8,11 +8,11 @@
 #include "engine/color/standard_profiles.h"
 #include "other_companion.h"
 #include "support/tiff_fixture.h"
+#include "windows/main/commands.h"
 
 namespace qm {
 namespace {
 
-constexpr int kWizardCommand = 1348, kHotFoldersCommand = 1230;
 constexpr int kColumns = 38, kRows = 27, kCell = 20, kMargin = 60, kDpi = 72;
 
 // Neutral, so that its lightness can be computed; dark and light ones first.
@@ -42,7 +42,7 @@ constexpr int kNotCalibrated = 1000, kIsCalibrated = 1001, kCalibrationEnded = 1
 class PrinterWizardTest : public OtherCompanionTest {
  protected:
     void Open(HWND main) {
-        PostMessage(main, WM_COMMAND, kWizardCommand);
+        PostMessage(main, WM_COMMAND, kPrinterWizardCommand);
         test::Pump();
         ASSERT_TRUE(IsPrinterWizardOpen());
     }
@@ -87,7 +87,7 @@ TEST_F(PrinterWizardTest, HearsOfTheCalibration) {
     RunSession([&](HWND main) {
         WritableOriginalKind().transparent = true;
         test::AnswerAlert(IDOK);
-        PostMessage(main, WM_COMMAND, kWizardCommand);
+        PostMessage(main, WM_COMMAND, kPrinterWizardCommand);
         test::Pump();
         EXPECT_FALSE(IsPrinterWizardOpen()) << "film isn't printed on";
 

@@ -1,5 +1,8 @@
 // What stands before a person's eyes while the program starts: the splash, and what the program has
 // on the web.
+#include "dialogs/about.h"
+#include "dialogs/product_information.h"
+#include "dialogs/splash.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/settings/session_stores.h"
@@ -12,9 +15,8 @@
 namespace qm {
 namespace {
 
-constexpr int kAboutDialog = 1582, kProductInfoDialog = 1605, kSplashDialog = 63000;
-constexpr int kCredits = 1006, kWebUpdate = 1354, kProductInfo = 1357;                 // about
-constexpr int kClose = 1441, kReminder = 1442, kUpdate = 1443, kMoreFunctions = 1445;  // product
+namespace about = dialogs::about;
+namespace product = dialogs::product_information;
 
 HWND FindDialog(int id) {
     for (const HWND window : TopLevelWindows()) {
@@ -43,39 +45,39 @@ struct StartWindows : MainWindowTest {
 TEST_F(StartWindows, SplashMakesWayForTheMainWindow) {
     AcquireRecord record;
     RunStep(kPrepareStep, record);
-    EXPECT_TRUE(IsWindowVisible(FindDialog(kSplashDialog)));
-    RunSession([](HWND) { EXPECT_FALSE(FindDialog(kSplashDialog)); });
+    EXPECT_TRUE(IsWindowVisible(FindDialog(dialogs::splash::kDialog)));
+    RunSession([](HWND) { EXPECT_FALSE(FindDialog(dialogs::splash::kDialog)); });
 
     RunStep(kPrepareStep, record);
     test::WhenModal([](HWND window) {
-        EXPECT_FALSE(FindDialog(kSplashDialog));
+        EXPECT_FALSE(FindDialog(dialogs::splash::kDialog));
         test::Click(GetDlgItem(window, IDOK));
     });
-    ShowAboutDialog(FindDialog(kSplashDialog), false);
+    ShowAboutDialog(FindDialog(dialogs::splash::kDialog), false);
 
     record.hostSignature = MakeFourCharCode("RKAp");
     RunStep(kPrepareStep, record);
-    EXPECT_FALSE(FindDialog(kSplashDialog)) << "the light table alone";
+    EXPECT_FALSE(FindDialog(dialogs::splash::kDialog)) << "the light table alone";
 }
 
 TEST_F(StartWindows, NothingOnTheWebIsOfferedWithoutItsLibrary) {
     MakeReminderDue();
     test::WhenModal([](HWND window) {
-        EXPECT_EQ(GetDialogId(window), kAboutDialog);
-        EXPECT_TRUE(IsWindowVisible(GetDlgItem(window, kCredits)));
-        EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, kWebUpdate)));
-        EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, kProductInfo)));
+        EXPECT_EQ(GetDialogId(window), about::kDialog);
+        EXPECT_TRUE(IsWindowVisible(GetDlgItem(window, about::kCredits)));
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, about::kWebUpdate)));
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, about::kProductInfo)));
         test::Click(GetDlgItem(window, IDOK));
     });
     ShowAboutDialog({}, true);
     bool isOpen = false;
-    RunSession([&](HWND) { isOpen = !FindDialog(kProductInfoDialog); });
+    RunSession([&](HWND) { isOpen = !FindDialog(product::kDialog); });
     EXPECT_TRUE(isOpen);
 }
 
 TEST_F(StartWindows, CreditsCloseWithAnyClick) {
     for (const bool pressesButton : {true, false}) {
-        test::WhenModal([=](HWND about) {
+        test::WhenModal([=](HWND dialog) {
             test::WhenModal([=](HWND credits) {
                 if (pressesButton) {
                     test::Click(GetDlgItem(credits, IDOK));
@@ -83,7 +85,7 @@ TEST_F(StartWindows, CreditsCloseWithAnyClick) {
                     test::Click(credits, {2, 2});
                 }
             });
-            test::Click(GetDlgItem(about, kCredits));
+            test::Click(GetDlgItem(dialog, about::kCredits));
         });
         ShowAboutDialog({}, true);
     }
@@ -103,12 +105,12 @@ TEST_F(StartWindows, ProductInformationComesOnceAMonth) {
     test::WebServices web;
     MakeReminderDue();
     test::WhenModal([&](HWND window) {
-        ASSERT_EQ(GetDialogId(window), kProductInfoDialog);
-        EXPECT_TRUE(IsWindowVisible(GetDlgItem(window, kReminder)));
-        EXPECT_EQ(GetFocus(), GetDlgItem(window, kClose)) << "Enter doesn't go online";
-        test::Click(GetDlgItem(window, kMoreFunctions));
+        ASSERT_EQ(GetDialogId(window), product::kDialog);
+        EXPECT_TRUE(IsWindowVisible(GetDlgItem(window, product::kReminder)));
+        EXPECT_EQ(GetFocus(), GetDlgItem(window, product::kClose)) << "Enter doesn't go online";
+        test::Click(GetDlgItem(window, product::kFunctions));
         EXPECT_EQ(web.RequestedServices(), std::vector{WebService::kAdditionalFunctions});
-        test::Click(GetDlgItem(window, kClose));
+        test::Click(GetDlgItem(window, product::kClose));
     });
     RunSession([&](HWND) {
         EXPECT_EQ(web.RequestedServices(), std::vector{WebService::kWelcomePage});
@@ -125,12 +127,12 @@ TEST_F(StartWindows, UpdateMayCloseTheProgram) {
     test::WebServices web;
     test::WhenModal([&](HWND) {
         web.SetAnswer({.result = 10});
-        test::WhenModal([](HWND about) {
+        test::WhenModal([](HWND dialog) {
             test::WhenModal([](HWND window) {
-                EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, kReminder)));
-                test::Click(GetDlgItem(window, kUpdate));
+                EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, product::kReminder)));
+                test::Click(GetDlgItem(window, product::kUpdate));
             });
-            test::Click(GetDlgItem(about, kProductInfo));
+            test::Click(GetDlgItem(dialog, about::kProductInfo));
         });
         ShowAboutDialog(GetMainWindow(), true);
     });

@@ -1,4 +1,5 @@
 // People in trouble get help before the main window opens.
+#include "dialogs/support.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
@@ -6,9 +7,8 @@
 #include "support/alert_list.h"
 
 namespace qm {
+using namespace dialogs::support;
 namespace {
-
-constexpr int kSupportDialog = 1614, kDelete = 1448, kCopy = 1450;
 
 struct SupportDialogTest : MainWindowTest {
     SupportDialogTest() { std::filesystem::create_directory(Desktop()); }
@@ -21,8 +21,8 @@ struct SupportDialogTest : MainWindowTest {
     // Presses a button of the dialog, then Enter, which closes it.
     void Press(int button) {
         test::WhenModal([=, this](HWND dialog) {
-            ASSERT_EQ(GetDialogId(dialog), kSupportDialog);
-            EXPECT_NE(GetFocus(), GetDlgItem(dialog, kDelete)) << "Space would delete";
+            ASSERT_EQ(GetDialogId(dialog), kDialog);
+            EXPECT_NE(GetFocus(), GetDlgItem(dialog, kDeletePreferences)) << "Space would delete";
             test::Click(GetDlgItem(dialog, button));
             EXPECT_FALSE(test::LastAlert().empty());
             test::Key(GetDlgItem(dialog, button), VK_RETURN);  // it has the focus now
@@ -35,7 +35,7 @@ struct SupportDialogTest : MainWindowTest {
 TEST_F(SupportDialogTest, CollectsSettingsAndTheFramesOfThePicture) {
     RunSession([](HWND) { CurrentFrame().contrastStrength = 77; });
     m_serviceRequest = MakeFourCharCode("QMSD");
-    Press(kCopy);
+    Press(kCopyToDesktop);
     RunSession([](HWND) {});
     const std::string folder = Desktop() + "/QM_Support_Files/";
     EXPECT_NE(Read(folder + "QM_LogFile.txt").find("Frame (1)"), std::string::npos);
@@ -49,7 +49,7 @@ TEST_F(SupportDialogTest, GivesBackTheSettingsOfTheFirstStart) {
     const std::string picture = CopySample("lake.jpg");
     RunSession([&](HWND) { WritableGeneralSettings().generalKeepSetting = 1; });
     m_serviceRequest = MakeFourCharCode("JHEO");
-    Press(kDelete);
+    Press(kDeletePreferences);
     RunSession([](HWND) {
         EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
         EXPECT_TRUE(std::filesystem::exists(gCurrentImage.path));
@@ -63,7 +63,7 @@ TEST_F(SupportDialogTest, OpensForThoseWhoHoldItsKeys) {
     bool isOpen = false;
     test::KeysDown({VK_SHIFT, 'S', 'F'});
     test::WhenModal([&](HWND dialog) {
-        isOpen = GetDialogId(dialog) == kSupportDialog;
+        isOpen = GetDialogId(dialog) == kDialog;
         test::KeysDown({});
         test::Key(dialog, VK_RETURN);
     });

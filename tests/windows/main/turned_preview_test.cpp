@@ -2,6 +2,7 @@
 // however they have turned, mirrored and zoomed the picture in the running window.
 #include <array>
 
+#include "dialogs/densitometer_page.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
@@ -17,9 +18,8 @@
 #include "windows/tone/pipette_picks.h"
 
 namespace qm {
+using namespace dialogs::densitometer_page;
 namespace {
-
-constexpr int kTurnTool = kRotateCommand, kMirrorTool = kMirrorCommand;
 
 // Parts of the width and height, from the top left corner.
 struct Place {
@@ -66,15 +66,14 @@ std::string Reading(int item) {
 }
 
 void ExpectMeasuredAt(POINT shown, Place place) {
-    constexpr int kBeforeRed = 1169, kBeforeGreen = 1173;
     constexpr double kTolerance = 3;
     const double red = kDarkest + kRange * place.x, green = kDarkest + kRange * place.y;
     POINT cursor = shown;
     ClientToScreen(PreviewItem(), &cursor);
     test::MoveCursor(cursor);
     UpdateDensitometer();
-    EXPECT_NEAR(std::atoi(Reading(kBeforeRed).c_str()), red, kTolerance);
-    EXPECT_NEAR(std::atoi(Reading(kBeforeGreen).c_str()), green, kTolerance);
+    EXPECT_NEAR(std::atoi(Reading(kBefore1).c_str()), red, kTolerance);
+    EXPECT_NEAR(std::atoi(Reading(kBefore2).c_str()), green, kTolerance);
 
     ApplyPipettePick(Pipette::kHighlight, shown);
     EXPECT_NEAR(CurrentFrame().toneBlocks[1].highlightPoint, red, kTolerance);
@@ -93,7 +92,7 @@ class TurnedPreviewTest : public MainWindowTest {
     }
     static void DockDensitometer() {
         SelectPaletteTab(PalettePage::kDensitometer);
-        if (Reading(1169) == "none") ToggleDensitometerWindow();
+        if (Reading(kBefore1) == "none") ToggleDensitometerWindow();
         SelectPaletteTab(PalettePage::kDensitometer);
         test::Pump();
     }
@@ -120,13 +119,13 @@ TEST_F(TurnedPreviewTest, MeasuresWhatIsSeenInAllOrientations) {
                 ExpectMeasuredAt(OnPreview(Turned({0.2, 0.7}, turns, isMirrored)),
                                  {0.2 + 0.2 / 2, 1 / 6.0 + 0.7 / 2});
                 ZoomPreviewOut();
-                test::Click(GetDlgItem(window, kTurnTool));
+                test::Click(GetDlgItem(window, kRotateCommand));
             }
             if (isMirrored) break;
             RECT mirror{};
-            GetWindowRect(GetDlgItem(window, kMirrorTool), &mirror);
+            GetWindowRect(GetDlgItem(window, kMirrorCommand), &mirror);
             test::MoveCursor({mirror.left + 5, mirror.top + 3});
-            test::Click(GetDlgItem(window, kMirrorTool), {5, 3});
+            test::Click(GetDlgItem(window, kMirrorCommand), {5, 3});
         }
     });
 }

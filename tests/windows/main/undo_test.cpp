@@ -25,7 +25,7 @@
 #include "windows/main/commands.h"
 #include "windows/main/mode_switch.h"
 #include "windows/main/palette/palette.h"
-#include "windows/main/palette/palette_page.h"
+#include "windows/main/palette/palette_menu.h"
 #include "windows/raw/picture_settings.h"
 
 namespace qm {

@@ -5,6 +5,10 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "dialogs/batch_end.h"
+#include "dialogs/frame_page.h"
+#include "dialogs/general_page.h"
+#include "dialogs/output_settings.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/output_types.h"
@@ -29,10 +33,9 @@
 #include "windows/main/palette/palette.h"
 
 namespace qm {
+using dialogs::general_page::kProcessList;
+using namespace dialogs::frame_page;
 namespace {
-
-constexpr int kProcess = 1017, kProcessMode = 1031;
-constexpr int kImageType = 1033, kScale = 1036, kPixelLock = 1411;
 
 class WholeRoadTest : public testing::Test {
  protected:
@@ -122,9 +125,9 @@ class WholeRoadTest : public testing::Test {
         ASSERT_EQ(gFrameList.size(), 3U);
         gFrameList.pop_back();  // the one that was there
         SelectPaletteTab(PalettePage::kFrame);
-        Choose(kImageType, 2);
+        Choose(kTypeList, 2);
         if (CurrentFrame().lockPixelDimension) test::Click(Item(kPixelLock));
-        Retype(Item(kScale), "50");
+        Retype(Item(kWidthScale), "50");
         SelectPaletteTab(PalettePage::kGeneral);
     }
     // Output pixels of a part of the picture, which is 1200 x 800.
@@ -142,22 +145,23 @@ class WholeRoadTest : public testing::Test {
 TEST_F(WholeRoadTest, EndsInTwoFiles) {
     AcquireRecord record;
     record.hostSignature = MakeFourCharCode("QMAp");
-    EXPECT_EQ(Start(record,
-                    [&] {
-                        DrawFrames();
-                        Choose(kProcessMode, 2);  // all frames
-                        test::WhenModal([&](HWND dialog) {
-                            test::AnswerFile({File("out")});
-                            test::Click(GetDlgItem(dialog, 1463));
-                            Retype(GetDlgItem(dialog, 1500), "Lake ");
-                            test::Click(GetDlgItem(dialog, IDOK));
-                        });
-                        test::Click(Item(kProcess));
-                        test::Pump();
-                        EXPECT_EQ(LatestNews(), "Files written: 2 (" + File("out") + ")");
-                        CloseMainDialog(false);
-                    }),
-              kHostStopped);
+    EXPECT_EQ(
+        Start(record,
+              [&] {
+                  DrawFrames();
+                  Choose(kProcessList, 2);  // all frames
+                  test::WhenModal([&](HWND dialog) {
+                      test::AnswerFile({File("out")});
+                      test::Click(GetDlgItem(dialog, dialogs::output_settings::kChooseFolder));
+                      Retype(GetDlgItem(dialog, dialogs::output_settings::kFirstText), "Lake ");
+                      test::Click(GetDlgItem(dialog, IDOK));
+                  });
+                  test::Click(Item(kProcessCommand));
+                  test::Pump();
+                  EXPECT_EQ(LatestNews(), "Files written: 2 (" + File("out") + ")");
+                  CloseMainDialog(false);
+              }),
+        kHostStopped);
     Step(record, kFinishStep);
 
     std::vector<ImageInfo> files;
@@ -187,7 +191,7 @@ TEST_F(WholeRoadTest, ShowsTheSavedFile) {
     test::OpenedDocuments();
     Start(record, [&] {
         DrawFrames();
-        Choose(kProcessMode, 1);  // the current frame
+        Choose(kProcessList, 1);  // the current frame
         CurrentFrame().bitsPerChannel = 16;
         WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(OutputType::Jpeg);
         WritableGeneralSettings().generalLaunchViewer = 1;
@@ -199,7 +203,7 @@ TEST_F(WholeRoadTest, ShowsTheSavedFile) {
             });
             test::Click(GetDlgItem(options, IDOK));
         });
-        test::Click(Item(kProcess));
+        test::Click(Item(kProcessCommand));
         test::Pump();
         EXPECT_EQ(LatestNews(), "File written: lake.jpg (" + File("out") + ")");
         CloseMainDialog(false);
@@ -214,8 +218,8 @@ TEST_F(WholeRoadTest, EndsInAHostThatReceivesBothFrames) {
     ASSERT_EQ(Start(record,
                     [&] {
                         DrawFrames();
-                        Choose(kProcessMode, 2);
-                        test::Click(Item(kProcess));
+                        Choose(kProcessList, 2);
+                        test::Click(Item(kProcessCommand));
                     }),
               kHostDone);
     struct Image {
@@ -235,7 +239,8 @@ TEST_F(WholeRoadTest, EndsInAHostThatReceivesBothFrames) {
         // The end of the batch is told.
         EXPECT_EQ(record.acquireAgain != 0, images.size() < 2);
         if (!record.acquireAgain) {
-            test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, 1398)); });
+            test::WhenModal(
+                [](HWND dialog) { test::Click(GetDlgItem(dialog, dialogs::batch_end::kOk)); });
         }
         Step(record, kFinishStep);
     }

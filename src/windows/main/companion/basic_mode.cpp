@@ -15,7 +15,6 @@
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/image_types.h"
-#include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -32,9 +31,7 @@
 #include "windows/main/companion/companion_commands.h"
 #include "windows/main/companion/companion_library.h"
 #include "windows/main/dialogs/flow_guide.h"
-#include "windows/main/main_dialog.h"
 #include "windows/main/palette/palette.h"
-#include "windows/main/palette/palette_general_page.h"
 #include "windows/main/palette/palette_places.h"
 #include "windows/main/preview/preview_area.h"
 #include "windows/main/tool_column.h"
@@ -191,12 +188,6 @@ class BasicSession : private SessionView {
     }
 
  private:
-    void FrameChanged() override { Follow(); }
-    void FrameListChanged() override { Follow(); }
-    void ImageChanged() override { Follow(); }
-    void OrientationChanged() override { Follow(); }
-    void SettingsChanged() override { Follow(); }
-
     void Adapt() {
         // The frame of a job keeps what it was made with.
         if (gFrameList.empty() || IsEditingJobEntry()) return;
@@ -207,7 +198,7 @@ class BasicSession : private SessionView {
         if (HasPreview()) UpdatePreview(frame);
         TheSessionView().FrameChanged();
     }
-    void Follow() {
+    void SessionChanged() override {
         if (m_isFollowing) return;
         const ScopedValue following(m_isFollowing, true);
         Adapt();

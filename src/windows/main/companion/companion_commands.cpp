@@ -3,14 +3,13 @@
 #include <atomic>
 #include <memory>
 
-#include "engine/session/image_types.h"
 #include "engine/source/session_view.h"
 #include "platform/message_depth.h"
 #include "windows/kit/dialogs/window_tasks.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion/basic_mode.h"
 #include "windows/main/companion/printer_wizard.h"
-#include "windows/main/main_dialog.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/main/palette/palette_places.h"
 

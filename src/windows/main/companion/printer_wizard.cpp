@@ -19,8 +19,9 @@
 #include "windows/main/commands.h"
 #include "windows/main/companion/companion_commands.h"
 #include "windows/main/companion/companion_library.h"
-#include "windows/main/main_dialog.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/preview/shown_preview.h"
 
 namespace qm {
 namespace {

@@ -17,9 +17,10 @@
 #include "windows/main/dialogs/product_info.h"
 
 namespace qm {
-using namespace dialogs::credits;
-using namespace dialogs::about;
 namespace {
+
+namespace about = dialogs::about;
+namespace credits = dialogs::credits;
 
 // Any click closes it.
 class ShortDialog : public DialogPanelBase {
@@ -35,14 +36,14 @@ class ShortDialog : public DialogPanelBase {
 
 class CreditsDialog : public ShortDialog {
  public:
-    explicit CreditsDialog(HWND owner) : ShortDialog(owner, dialogs::credits::kDialog, true) {}
+    explicit CreditsDialog(HWND owner) : ShortDialog(owner, credits::kDialog, true) {}
 
  private:
     static constexpr unsigned kScrollInterval = 40;            // ms
     static constexpr int kLineHeight = 18, kEntryHeight = 46;  // units
 
     bool OnInitDialog() override {
-        SetItemText(m_window, kProgramName, GetVersionString());
+        SetItemText(m_window, credits::kProgramName, GetVersionString());
         m_libraries = ReadTextTable("credits.txt", 2);
         SetTimer(m_window, kScrollTimer, kScrollInterval);
         Draw();
@@ -58,7 +59,7 @@ class CreditsDialog : public ShortDialog {
     // From the lower edge to the upper one, and again.
     void Draw() {
         RECT area;
-        GetItemClientRect(m_window, kPicture, &area);
+        GetItemClientRect(m_window, credits::kLibraries, &area);
         const int line = UnitsToPixels(m_window, kLineHeight);
         const int entry = UnitsToPixels(m_window, kEntryHeight);
         const int height = static_cast<int>(m_libraries.size()) * entry;
@@ -66,7 +67,7 @@ class CreditsDialog : public ShortDialog {
         // Who opens it sees the first ones at once.
         int top = area.bottom / 4 - m_scrolled;
         if (top + height < 0) m_scrolled = -area.bottom;
-        const HWND picture = GetDlgItem(m_window, kPicture);
+        const HWND picture = GetDlgItem(m_window, credits::kLibraries);
         const DrawingContext dc(picture);
         FillRect(dc, area, GetSysColorBrush(COLOR_WINDOW));
         SetBkMode(dc, TRANSPARENT);
@@ -88,22 +89,22 @@ class CreditsDialog : public ShortDialog {
 class AboutDialog : public ShortDialog {
  public:
     AboutDialog(HWND owner, bool hasButtons)
-        : ShortDialog(owner, dialogs::about::kDialog, true), m_hasButtons(hasButtons) {}
+        : ShortDialog(owner, about::kDialog, true), m_hasButtons(hasButtons) {}
 
  private:
     bool OnInitDialog() override {
         ShowProgramName(m_window);
-        const int offersWeb = m_hasButtons && HasWebServices() ? SW_SHOW : SW_HIDE;
-        ShowItemUnlessOffscreen(m_window, kCredits, m_hasButtons);
-        ShowItemUnlessOffscreen(m_window, kWebUpdate, offersWeb);
-        ShowItemUnlessOffscreen(m_window, kProductInfo, offersWeb);
+        const bool offersWeb = m_hasButtons && HasWebServices();
+        ShowItemUnlessOffscreen(m_window, about::kCredits, m_hasButtons);
+        ShowItemUnlessOffscreen(m_window, about::kWebUpdate, offersWeb);
+        ShowItemUnlessOffscreen(m_window, about::kProductInfo, offersWeb);
         SetFocus(GetDlgItem(m_window, IDOK));
         return false;  // keeps that focus
     }
     bool OnCommand(int control, int) override {
-        if (control == kCredits) CreditsDialog(m_window).Run();
-        if (control == kWebUpdate) RunWebUpdate();
-        if (control == kProductInfo) ShowProductInfo(m_window);
+        if (control == about::kCredits) CreditsDialog(m_window).Run();
+        if (control == about::kWebUpdate) RunWebUpdate();
+        if (control == about::kProductInfo) ShowProductInfo(m_window);
         return m_done = true;
     }
 

@@ -26,15 +26,17 @@
 #include "windows/kit/places/window_places.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion/basic_mode.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/main_commands.h"
-#include "windows/main/main_dialog.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/palette.h"
 #include "windows/tone/gradation_dialog.h"
 
 namespace qm {
-using namespace dialogs::assistant;
 namespace {
+
+namespace assistant = dialogs::assistant;
+namespace preferences = dialogs::assistant_preferences;
 
 struct StepItems {
     int button;    // in the assistant
@@ -42,10 +44,19 @@ struct StepItems {
     int helpText;
 };
 constexpr StepItems kSteps[kFlowGuideSteps] = {
-    {1290, 1298, 1817}, {1311, 1299, 1807}, {1309, 1300, 1808}, {1310, 1301, 1809},
-    {1312, 1303, 1810}, {1313, 1304, 1811}, {1314, 1305, 1812}, {1315, 1306, 1813},
-    {1318, 1319, 1819}, {1316, 1317, 1820}, {1297, 1302, 1818}};
+    {assistant::kOpenImage, preferences::kOpenImage, 1817},
+    {assistant::kDrawFrame, preferences::kDrawFrame, 1807},
+    {assistant::kMagnify, preferences::kMagnify, 1808},
+    {assistant::kAdjust, preferences::kAdjust, 1809},
+    {assistant::kHistogram, preferences::kHistogram, 1810},
+    {assistant::kGradation, preferences::kGradation, 1811},
+    {assistant::kColorBalance, preferences::kColorBalance, 1812},
+    {assistant::kSelectiveColors, preferences::kSelectiveColors, 1813},
+    {assistant::kOutputSize, preferences::kOutputSize, 1819},
+    {assistant::kSharpness, preferences::kSharpness, 1820},
+    {assistant::kProcess, preferences::kProcess, 1818}};
 
+// Steps count from 1.
 const StepItems& ItemsOf(int step) { return kSteps[step - 1]; }
 
 // 0: the control belongs to no step.
@@ -55,8 +66,6 @@ int StepOf(int control, int StepItems::*item) {
 }
 
 // --- Preferences ----------------------------------------------------------------------------
-
-namespace preferences = dialogs::assistant_preferences;
 
 class FlowGuidePrefsDialog : public DialogPanelBase {
  public:
@@ -109,8 +118,7 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
 
 class FlowGuideWindow : public DialogPanelBase, private SessionView {
  public:
-    explicit FlowGuideWindow(HWND owner)
-        : DialogPanelBase(owner, dialogs::assistant::kDialog, false) {
+    explicit FlowGuideWindow(HWND owner) : DialogPanelBase(owner, assistant::kDialog, false) {
         RememberPlace(DialogPlace::kAssistant);
     }
     ~FlowGuideWindow() override { Close(); }
@@ -135,9 +143,7 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
     bool OnCommand(int control, int notification) override;
     bool OnTimer(uintptr_t id) override;
     bool OnKey(const KeyInput& key) override;
-    void FrameChanged() override { ShowState(); }
-    void FrameListChanged() override { ShowState(); }
-    void ImageChanged() override { ShowState(); }
+    void SessionChanged() override { ShowState(); }
 
     void Stop();
     int FindStep(int from) const;
@@ -221,12 +227,13 @@ void FlowGuideWindow::ShowState() {
         EnableItem(m_window, button, IsUseful(step));
         SetItemCheck(m_window, button, step == m_prefs.currentStep);
     }
-    ShowItemUnlessOffscreen(m_window, kHelpText, m_prefs.showHelp);
-    SetItemTextIfChanged(m_window, kHelpText, LoadString(ItemsOf(m_prefs.currentStep).helpText));
+    ShowItemUnlessOffscreen(m_window, assistant::kHelpText, m_prefs.showHelp);
+    SetItemTextIfChanged(m_window, assistant::kHelpText,
+                         LoadString(ItemsOf(m_prefs.currentStep).helpText));
     FitHeight();
-    EnableItem(m_window, kStart, !isRunning);
-    EnableItem(m_window, kStop, isRunning);
-    EnableItem(m_window, kPrefs, !isRunning);
+    EnableItem(m_window, assistant::kStart, !isRunning);
+    EnableItem(m_window, assistant::kStop, isRunning);
+    EnableItem(m_window, assistant::kPreferences, !isRunning);
 }
 
 // No lower than its controls need, which are more or fewer with the steps.
@@ -278,14 +285,14 @@ void FlowGuideWindow::PressStep(int step) {
 }
 
 void FlowGuideWindow::RunCurrentStep() {
-    constexpr int kDrawFrame = 1805;
+    constexpr int kDrawFrameText = 1805;
     const int step = m_prefs.currentStep;
     FlushPendingFieldCorrection();
     {
         const ScopedValue busy(m_isBusy, true);
         if (m_state == State::kRunning) SetState(State::kPaused);
         if (step == kDrawFrameStep) {
-            MessageBox(m_window, LoadString(kDrawFrame), LoadString(kNoteTitle),
+            MessageBox(m_window, LoadString(kDrawFrameText), LoadString(kNoteTitle),
                        MB_ICONINFORMATION);
             m_isNoteShown = true;
             SetActiveWindow(GetMainWindow());
@@ -375,15 +382,15 @@ bool FlowGuideWindow::OnCommand(int control, int notification) {
         return true;
     }
     switch (control) {
-        case kStart:
+        case assistant::kStart:
             SetState(State::kRunning);
-            SetFocus(GetDlgItem(m_window, kStop));
+            SetFocus(GetDlgItem(m_window, assistant::kStop));
             return true;
-        case kStop:
+        case assistant::kStop:
             Stop();
-            SetFocus(GetDlgItem(m_window, kStart));
+            SetFocus(GetDlgItem(m_window, assistant::kStart));
             return true;
-        case kPrefs:
+        case assistant::kPreferences:
             ChoosePrefs();
             return true;
         case IDCANCEL:

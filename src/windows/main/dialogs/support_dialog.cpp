@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "dialogs/support.h"
+#include "engine/base/alerts.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/host_identity.h"
@@ -24,14 +25,7 @@ class SupportDialog : public DialogPanelBase {
     SupportDialog() : DialogPanelBase(nullptr, kDialog, true) {}
 
  private:
-    enum Text {
-        kNote = 550,
-        kError = 100,
-        kDeleted = 62680,
-        kNotDeleted = 62681,
-        kCopied = 62682,
-        kNotCopied = 62683
-    };
+    enum Text { kDeleted = 62680, kNotDeleted, kCopied, kNotCopied };
 
     // A key that is pressed too soon must delete nothing.
     bool OnInitDialog() override {
@@ -46,18 +40,18 @@ class SupportDialog : public DialogPanelBase {
     }
 
     void Tell(bool isDone, const std::string& text) const {
-        MessageBox(m_window, text, LoadString(isDone ? kNote : kError),
+        MessageBox(m_window, text, LoadString(isDone ? kNoteTitle : kErrorTitle),
                    isDone ? MB_ICONINFORMATION : MB_ICONERROR);
     }
 
     bool OnCommand(int control, int) override {
         switch (control) {
-            case kDelete: {
+            case kDeletePreferences: {
                 const bool isDone = DeletePreferenceFiles();
                 Tell(isDone, LoadString(isDone ? kDeleted : kNotDeleted));
                 return true;
             }
-            case kCopy: {
+            case kCopyToDesktop: {
                 const bool isDone = CopyToDesktop();
                 Tell(isDone, LoadString(isDone ? kCopied : kNotCopied) + "\n\n" + SupportFolder());
                 return true;

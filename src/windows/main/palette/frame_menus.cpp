@@ -11,11 +11,11 @@
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/frame_sorting.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/main_window/main_window.h"
 
 namespace qm {
@@ -28,20 +28,13 @@ constexpr int kCancelText = 32;
 
 // The entry that the person chooses, counted from 0; -1 for none. Entries without a text are lines.
 int ChooseFromMenu(const std::vector<int>& texts) {
-    const HMENU menu = CreatePopupMenu();
+    PopupMenu menu;
     int command = kFirstEntry;
     for (const int text : texts) {
-        if (text == 0) {
-            AppendMenu(menu, MF_SEPARATOR);
-        } else {
-            AppendMenu(menu, MF_STRING, command, LoadString(text));
-        }
+        text == 0 ? menu.AddLine() : menu.Add(command, text);
         ++command;
     }
-    const POINT mouse = GetCursorPos();
-    const int chosen =
-        TrackPopupMenu(menu, TPM_RETURNCMD | TPM_NONOTIFY, mouse.x, mouse.y, GetMainWindow());
-    DestroyMenu(menu);
+    const int chosen = menu.Choose(GetMainWindow(), GetCursorPos());
     return chosen == 0 ? -1 : chosen - kFirstEntry;
 }
 

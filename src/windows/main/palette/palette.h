@@ -22,9 +22,6 @@ HWND GetControlPalette();  // null while there is none
 // While it shows its first page, or none.
 int GetShortestPaletteHeight();
 
-// Names the program, and in the main window's title the picture and the channels that are shown.
-void ShowWindowTitles();
-
 enum class PalettePage { kGeneral, kFrame, kDensitometer };
 void SelectPaletteTab(PalettePage page);
 // Pixels per inch in the field of the frame's resolution, which the frame keeps; nothing shows that

@@ -16,37 +16,37 @@
 #include "engine/settings/general_settings.h"
 #include "engine/source/preview_files.h"
 #include "engine/source/session_view.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/main/main_dialog.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/window_titles.h"
 
 namespace qm {
 using namespace dialogs::densitometer_page;
 namespace {
 
-enum Item { kDock = IDCANCEL, kFirstModelCommand = 10200 };
-// One row for each channel, the last one for the sum of the inks.
 struct Row {
     int label;
     int before;
     int after;
 };
-constexpr std::array<Row, 5> kRows{{{1184, 1169, 1180},
-                                    {1185, 1173, 1181},
-                                    {1186, 1174, 1182},
-                                    {1187, 1175, 1183},
-                                    {1190, 1189, 1192}}};
-constexpr size_t kTotal = 4;
+constexpr std::array<Row, 5> kRows{{{kChannel1, kBefore1, kAfter1},
+                                    {kChannel2, kBefore2, kAfter2},
+                                    {kChannel3, kBefore3, kAfter3},
+                                    {kChannel4, kBefore4, kAfter4},
+                                    {kTotal, kTotalBefore, kTotalAfter}}};  // of the inks
+constexpr size_t kChannels = 4;
 
 constexpr int kMagnification = 4;
+constexpr int kFirstModelText = 3017;
 
 ColorModel CurrentModel() {
     return static_cast<ColorModel>(
@@ -104,11 +104,11 @@ void DensitometerPage::LayoutReadouts() {
     const std::array<const char*, 4> labels = GetChannelLabels(model);
     for (size_t i = 0; i < kRows.size(); ++i) {
         const bool isShown =
-            i == kTotal ? model == ColorModel::kCmyk : static_cast<int>(i) < CountChannels(model);
+            i < kChannels ? static_cast<int>(i) < CountChannels(model) : model == ColorModel::kCmyk;
         for (int item : {kRows[i].label, kRows[i].before, kRows[i].after}) {
             ShowItemUnlessOffscreen(m_window, item, isShown);
         }
-        if (i < kTotal) SetItemTextIfChanged(m_window, kRows[i].label, labels[i]);
+        if (i < kChannels) SetItemTextIfChanged(m_window, kRows[i].label, labels[i]);
         InvalidateItem(m_window, kRows[i].label);
     }
 }
@@ -144,13 +144,13 @@ void DensitometerPage::ShowReadings() {
     const ByteColor after = GetMeasuredColor(m_after, model, isGrey);
     const ColorReading first = ReadColor(before, model, gGeneralSettings);
     const ColorReading second = ReadColor(after, model, gGeneralSettings);
-    for (size_t i = 0; i < kTotal && static_cast<int>(i) < CountChannels(model); ++i) {
+    for (size_t i = 0; i < kChannels && static_cast<int>(i) < CountChannels(model); ++i) {
         SetItemTextIfChanged(m_window, kRows[i].before, std::to_string(first.values[i]));
         SetItemTextIfChanged(m_window, kRows[i].after, std::to_string(second.values[i]));
     }
     if (model == ColorModel::kCmyk) {
-        SetItemTextIfChanged(m_window, kRows[kTotal].before, std::to_string(first.total));
-        SetItemTextIfChanged(m_window, kRows[kTotal].after, std::to_string(second.total));
+        SetItemTextIfChanged(m_window, kTotalBefore, std::to_string(first.total));
+        SetItemTextIfChanged(m_window, kTotalAfter, std::to_string(second.total));
     }
 
     RECT swatch;
@@ -216,7 +216,8 @@ std::optional<COLORREF> DensitometerPage::TextColor(int text) {
     const auto row = std::ranges::find(kRows, text, &Row::label) - kRows.begin();
     PreviewColors colors = GetPreviewColors();
     const uint8_t* const shown = ShownChannels(colors);
-    if (!shown || row >= static_cast<ptrdiff_t>(kTotal) || *shown >> row & 1) return std::nullopt;
+    if (!shown || row >= static_cast<ptrdiff_t>(kChannels) || *shown >> row & 1)
+        return std::nullopt;
     return GetSysColor(COLOR_GRAYTEXT);
 }
 
@@ -224,10 +225,6 @@ std::optional<COLORREF> DensitometerPage::TextColor(int text) {
 
 bool DensitometerPage::OnCommand(int control, int notification) {
     if (MainBusyState() != MainBusy::kIdle) return true;
-    if (control >= kFirstModelCommand && control < kFirstModelCommand + kColorModels) {
-        ChooseModel(static_cast<ColorModel>(control - kFirstModelCommand));
-        return true;
-    }
     if (notification != BN_CLICKED && notification != STN_DBLCLK) return false;
     switch (control) {
         case kDock:
@@ -267,7 +264,7 @@ bool DensitometerPage::ToggleChannel(int label, bool showsAll) {
     if (!shown) return true;
     const uint8_t all = CurrentModel() == ColorModel::kCmyk ? 15 : 7;
     const auto channel = static_cast<int>(row - kRows.begin());
-    *shown = showsAll || channel == int{kTotal} ? all : ToggleShownChannel(*shown, all, channel);
+    *shown = showsAll || label == kTotal ? all : ToggleShownChannel(*shown, all, channel);
     SetPreviewColors(colors);
     Refresh(false);
     ShowWindowTitles();
@@ -289,16 +286,14 @@ bool DensitometerPage::ShowModelMenu() {
                IsPointInItem(m_window, row.label, cursor);
     });
     if (!isOnReadings || !IsWindowVisible(m_window)) return false;
-    constexpr int kFirstName = 3017;
-    const HMENU menu = CreatePopupMenu();
+    constexpr int kFirstModel = 10200;  // command
+    PopupMenu menu;
     for (int i = 0; i < kColorModels; ++i) {
-        const bool isChosen = i == static_cast<int>(CurrentModel());
-        AppendMenu(menu, isChosen ? MF_CHECKED : MF_STRING, kFirstModelCommand + i,
-                   LoadString(kFirstName + i));
+        menu.Add(kFirstModel + i, kFirstModelText + i,
+                 {.isChecked = i == static_cast<int>(CurrentModel())});
     }
-    const int chosen = TrackPopupMenu(menu, TPM_RETURNCMD, cursor.x, cursor.y, m_window);
-    DestroyMenu(menu);
-    if (chosen != 0) ChooseModel(static_cast<ColorModel>(chosen - kFirstModelCommand));
+    const int chosen = menu.Choose(m_window, cursor);
+    if (chosen != 0) ChooseModel(static_cast<ColorModel>(chosen - kFirstModel));
     return true;
 }
 

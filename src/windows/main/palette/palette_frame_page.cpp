@@ -1,7 +1,6 @@
 #include "windows/main/palette/palette_frame_page.h"
 
 #include <algorithm>
-#include <array>
 
 #include "dialogs/frame_page.h"
 #include "engine/base/alerts.h"
@@ -14,7 +13,6 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/settings_sets.h"
-#include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/frame_edits.h"
@@ -32,21 +30,19 @@
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/motive_presets.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
-#include "windows/frames/frame_set_choice.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/file_name_edit.h"
+#include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/presets/name_prompt.h"
 #include "windows/kit/presets/preset_lists.h"
 #include "windows/main/dialogs/flow_guide.h"
-#include "windows/main/main_dialog.h"
-#include "windows/main/palette/frame_fields.h"
+#include "windows/main/main_busy.h"
 #include "windows/sharpen/sharpen_dialog.h"
 #include "windows/tone/motive_dialog.h"
 
@@ -54,8 +50,9 @@ namespace qm {
 using namespace dialogs::frame_page;
 namespace {
 
-constexpr int kNumberFields[] = {
-    1035, 1036, 1037, 1038, 1039, 1040, kRulingField, kResolutionField, kQFactorField};
+constexpr int kNumberFields[] = {kOriginalWidth,  kWidthScale,  kOutputWidth,
+                                 kOriginalHeight, kHeightScale, kOutputHeight,
+                                 kRuling,         kResolution,  kQFactor};
 
 constexpr unsigned kCorrectionDelay = 2000;  // ms
 
@@ -100,7 +97,8 @@ void FramePage::OnInitDone() {
 void FramePage::Refresh(bool withLists) {
     if (withLists) FillLists();
     ShowLists();
-    UpdateUnitLabels();
+    ShowUnits();
+    ShowLocks();
     ShowNumbers();
     ShowName();
 }
@@ -142,31 +140,11 @@ void FramePage::FillLists() {
 }
 
 void FramePage::ShowLists() {
+    ShowImageTypes();
+    ShowFilters();
+
     FrameSettings& frame = CurrentFrame();
-    const ImageType type = GetImageType(frame);
-    const std::vector<ImageType> types = GetOfferedImageTypes(gCurrentImage, type);
-    // Each entry holds its type.
-    ComboReset(m_window, kTypeList);
-    for (ImageType offered : types) {
-        ComboAddString(m_window, kTypeList, GetImageTypeName(offered, gCurrentImage.isDeep));
-        const bool isGreyed = IsForFilesOnly(offered) && !gGeneralSettings.saveFileToFile;
-        ComboSetItemData(m_window, kTypeList, ComboGetCount(m_window, kTypeList),
-                         static_cast<uint32_t>(offered) | (isGreyed ? kComboGreyedBit : 0));
-    }
-    const auto place = std::ranges::find(types, type) - types.begin();
-    ComboSelect(m_window, kTypeList, static_cast<int>(place) + 1);
-
-    const SharpenMode mode = GetSharpenMode(frame);
-    const std::vector<SharpenMode> modes = BuildFilterModeTable(mode);
-    ComboReset(m_window, kFilterList);
-    for (SharpenMode offered : modes) {
-        ComboAddString(m_window, kFilterList, GetSharpenModeName(offered));
-    }
-    const SharpenMode shown = mode == SharpenMode::GrainUsm ? SharpenMode::Grain : mode;
-    const auto filter = std::ranges::find(modes, shown) - modes.begin();
-    ComboSelect(m_window, kFilterList, static_cast<int>(filter) + 1);
-
-    const bool isCorrected = type != ImageType::kLineArt && !frame.hdrOutput;
+    const bool isCorrected = GetImageType(frame) != ImageType::kLineArt && !frame.hdrOutput;
     EnableItem(m_window, kFilterList, isCorrected);
     EnableItem(m_window, kMotiveList, isCorrected);
     frame.imageType =
@@ -179,6 +157,33 @@ void FramePage::ShowLists() {
     if (!name || !ComboSelectByText(m_window, kSetList, *name)) {
         ComboSelect(m_window, kSetList, ComboGetCount(m_window, kSetList));
     }
+}
+
+void FramePage::ShowImageTypes() {
+    const ImageType type = GetImageType(CurrentFrame());
+    const std::vector<ImageType> types = GetOfferedImageTypes(gCurrentImage, type);
+    // Each entry holds its type.
+    ComboReset(m_window, kTypeList);
+    for (ImageType offered : types) {
+        ComboAddString(m_window, kTypeList, GetImageTypeName(offered, gCurrentImage.isDeep));
+        const bool isGreyed = IsForFilesOnly(offered) && !gGeneralSettings.saveFileToFile;
+        ComboSetItemData(m_window, kTypeList, ComboGetCount(m_window, kTypeList),
+                         static_cast<uint32_t>(offered) | (isGreyed ? kComboGreyedBit : 0));
+    }
+    const auto place = std::ranges::find(types, type) - types.begin();
+    ComboSelect(m_window, kTypeList, static_cast<int>(place) + 1);
+}
+
+void FramePage::ShowFilters() {
+    const SharpenMode mode = GetSharpenMode(CurrentFrame());
+    const std::vector<SharpenMode> modes = BuildFilterModeTable(mode);
+    ComboReset(m_window, kFilterList);
+    for (SharpenMode offered : modes) {
+        ComboAddString(m_window, kFilterList, GetSharpenModeName(offered));
+    }
+    const SharpenMode shown = mode == SharpenMode::GrainUsm ? SharpenMode::Grain : mode;
+    const auto filter = std::ranges::find(modes, shown) - modes.begin();
+    ComboSelect(m_window, kFilterList, static_cast<int>(filter) + 1);
 }
 
 bool FramePage::ChooseFromList(int control) {
@@ -301,32 +306,38 @@ void FramePage::SaveNewSettingsSet() {
 
 // --- Numbers --------------------------------------------------------------------------------
 
-// The upper row of fields belongs to the side that lies across on the screen.
+// The width on the page is what lies across on the screen, also when the picture is turned.
 std::optional<FrameNumber> FramePage::NumberOf(int control) {
-    using enum FrameNumber;
-    constexpr std::array kWidths{kOriginalWidth, kScaleX, kOutputWidth};
-    constexpr std::array kHeights{kOriginalHeight, kScaleY, kOutputHeight};
+    const bool isTurned = OrientationSwapsAxes();
     switch (control) {
-        case kRulingField:
-            return kScreenRuling;
-        case kResolutionField:
+        case kOriginalWidth:
+            return isTurned ? FrameNumber::kOriginalHeight : FrameNumber::kOriginalWidth;
+        case kOriginalHeight:
+            return isTurned ? FrameNumber::kOriginalWidth : FrameNumber::kOriginalHeight;
+        case kWidthScale:
+            return isTurned ? FrameNumber::kScaleY : FrameNumber::kScaleX;
+        case kHeightScale:
+            return isTurned ? FrameNumber::kScaleX : FrameNumber::kScaleY;
+        case kOutputWidth:
+            return isTurned ? FrameNumber::kOutputHeight : FrameNumber::kOutputWidth;
+        case kOutputHeight:
+            return isTurned ? FrameNumber::kOutputWidth : FrameNumber::kOutputHeight;
+        case kRuling:
+            return FrameNumber::kScreenRuling;
+        case kResolution:
             return FrameNumber::kResolution;
-        case kQFactorField:
+        case kQFactor:
             return FrameNumber::kQFactor;
         default:
-            break;
+            return std::nullopt;
     }
-    const int place = control - kFirstNumber;
-    if (place < 0 || place >= 6) return std::nullopt;
-    const bool isWidth = (place < 3) != OrientationSwapsAxes();
-    return (isWidth ? kWidths : kHeights)[place % 3];
 }
 
 void FramePage::ShowOtherResolution(std::optional<int> resolution) {
-    if (m_typed == kResolutionField || m_toCorrect != 0) return;
+    if (m_typed == kResolution || m_toCorrect != 0) return;
     FrameSettings shown = CurrentFrame();
     if (resolution) shown.inputResolution = static_cast<int16_t>(std::min(*resolution, 32767));
-    ShowNumber(kResolutionField, shown);
+    ShowNumber(kResolution, shown);
 }
 
 void FramePage::ShowNumber(int control, const FrameSettings& frame) {
@@ -354,7 +365,7 @@ void FramePage::ShowNumbers() {
     SetItemTextIfChanged(m_window, kMegabytes, FormatDecimal(megabytes, megabytes < 1000 ? 2 : 1));
 }
 
-void FramePage::UpdateUnitLabels() {
+void FramePage::ShowUnits() {
     constexpr int kLengthUnits[] = {650, 651, 656, 657, 658};
     constexpr int kRulingUnits[] = {652, 653};
     constexpr int kResolutionUnits[] = {654, 655};
@@ -366,27 +377,31 @@ void FramePage::UpdateUnitLabels() {
     show(kHeightUnit, kLengthUnits, settings.generalMeasureUnits);
     show(kRulingUnit, kRulingUnits, settings.generalMeasureUnitsA);
     show(kResolutionUnit, kResolutionUnits, settings.generalMeasureUnitsI);
+}
 
+// The numbers that stay as they are when others change.
+void FramePage::ShowLocks() {
     constexpr int kLinked = 227, kFree = 245, kLocked = 246, kUnlocked = 247;
     constexpr int kPixelsFree = 418, kPixelsKept = 419;
     const auto picture = [&](int item, bool isOn, int on, int off) {
         ShowSwitch(m_window, item, isOn, LoadBitmap(on), LoadBitmap(off));
     };
-    const bool swaps = OrientationSwapsAxes();
-    const bool keepsUpper = swaps ? settings.internalProplock : settings.outputWidthLock;
-    const bool keepsLower = swaps ? settings.outputWidthLock : settings.internalProplock;
+    const GeneralSettings& settings = gGeneralSettings;
+    const bool isTurned = OrientationSwapsAxes();
+    const bool keepsWidth = isTurned ? settings.internalProplock : settings.outputWidthLock;
+    const bool keepsHeight = isTurned ? settings.outputWidthLock : settings.internalProplock;
     const bool equalScales = settings.internalLock != 0;
     const bool keepsPixels = CurrentFrame().lockPixelDimension != 0;
     picture(kEqualScales, equalScales, kLinked, kFree);
-    picture(kWidthLock, keepsUpper, kLocked, kUnlocked);
-    picture(kHeightLock, keepsLower, kLocked, kUnlocked);
+    picture(kWidthLock, keepsWidth, kLocked, kUnlocked);
+    picture(kHeightLock, keepsHeight, kLocked, kUnlocked);
     picture(kPixelLock, keepsPixels, kPixelsKept, kPixelsFree);
 
-    EnableItem(m_window, kUpperScale, !keepsUpper && !(keepsLower && equalScales));
-    EnableItem(m_window, kLowerScale, !keepsLower && !(keepsUpper && equalScales));
+    EnableItem(m_window, kWidthScale, !keepsWidth && !(keepsHeight && equalScales));
+    EnableItem(m_window, kHeightScale, !keepsHeight && !(keepsWidth && equalScales));
     const bool isOutputFree = !keepsPixels || settings.generalMeasureUnits != kPixelUnit;
-    EnableItem(m_window, kUpperOutput, isOutputFree);
-    EnableItem(m_window, kLowerOutput, isOutputFree);
+    EnableItem(m_window, kOutputWidth, isOutputFree);
+    EnableItem(m_window, kOutputHeight, isOutputFree);
 }
 
 bool FramePage::HandleField(int control, int notification) {
@@ -419,22 +434,20 @@ bool FramePage::HandleField(int control, int notification) {
 void FramePage::TakeTypedNumber(int control) {
     const FrameNumber number = *NumberOf(control);
     const TypedNumber typed = ReadNumberField(m_window, control);
-    const bool isMissing = typed.isEmpty && number == FrameNumber::kResolution;
-    bool isTaken = !typed.isInvalid && !isMissing;
-    if (isTaken && !typed.isEmpty) {
-        TakeUndoPointOnce();
-        FrameSettings& frame = CurrentFrame();
-        const DoubleRect oldPlace = frame.frameRect;
-        isTaken = m_edit.Apply(frame, [&](FrameSettings& changed) {
-            return SetFrameNumber(changed, number, typed.value, CurrentFrameNumbers());
-        });
-        m_toCorrect = isTaken ? 0 : control;
-        if (frame.frameRect != oldPlace) {
-            ShowChangedFrames();
-        } else {
-            FrameHasNewSize();
-        }
+    if (typed.isInvalid || typed.isEmpty) {
+        return ShowTaken(control, !typed.isInvalid && number != FrameNumber::kResolution);
     }
+    TakeUndoPointOnce();
+    FrameSettings& frame = CurrentFrame();
+    const DoubleRect oldPlace = frame.frameRect;
+    ShowTaken(control, m_edit.Apply(frame, [&](FrameSettings& changed) {
+        return SetFrameNumber(changed, number, typed.value, CurrentFrameNumbers());
+    }));
+    frame.frameRect != oldPlace ? ShowChangedFrames() : FrameHasNewSize();
+}
+
+// What was refused stands there for a while as it was typed.
+void FramePage::ShowTaken(int control, bool isTaken) {
     m_toCorrect = isTaken ? 0 : control;
     if (isTaken) {
         KillTimer(m_window, kCorrectionTimer);
@@ -504,13 +517,7 @@ void FramePage::ApplyTypedFrameName() {
         frame.hasOwnName = !name.empty();
         StoreText(frame.outputName, name);
     }
-    const bool isTaken = isAllowed && name == typed;
-    m_toCorrect = isTaken ? 0 : kName;
-    if (isTaken) {
-        KillTimer(m_window, kCorrectionTimer);
-    } else {
-        SetTimer(m_window, kCorrectionTimer, kCorrectionDelay);
-    }
+    ShowTaken(kName, isAllowed && name == typed);
 }
 
 // --- Resolution, units and locks ------------------------------------------------------------
@@ -539,20 +546,14 @@ bool FramePage::OnScroll(int control, int code) {
 
 void FramePage::ShowOutputResolutionMenu() {
     constexpr int kResolutions[] = {72, 85, 133, 150, 175, 300};
-    constexpr int kFirstCommand = 10550, kFirstName = 2601, kOther = std::size(kResolutions);
+    constexpr int kFirstCommand = 10550, kFirstText = 2601, kOther = std::size(kResolutions);
     FrameSettings& frame = CurrentFrame();
     const auto known = std::ranges::find(kResolutions, frame.outputResolution);
     const auto checked = known - std::begin(kResolutions);
-    const HMENU menu = CreatePopupMenu();
-    for (int i = 0; i <= kOther; ++i) {
-        AppendMenu(menu, i == checked ? MF_CHECKED : MF_STRING, kFirstCommand + i,
-                   LoadString(kFirstName + i));
-    }
-    RECT button;
-    GetWindowRect(GetDlgItem(m_window, kResolutionMenu), &button);
-    const int chosen =
-        TrackPopupMenu(menu, TPM_RETURNCMD, button.left, button.bottom, m_window) - kFirstCommand;
-    DestroyMenu(menu);
+    PopupMenu menu;
+    for (int i = 0; i <= kOther; ++i)
+        menu.Add(kFirstCommand + i, kFirstText + i, {.isChecked = i == checked});
+    const int chosen = menu.ChooseBelow(m_window, kResolutionMenu) - kFirstCommand;
     if (chosen < 0 || chosen >= kOther) return;
     SaveFrameSnapshot();
     SetPrintResolution(frame, kResolutions[chosen], CurrentFrameNumbers());
@@ -562,7 +563,7 @@ void FramePage::ShowOutputResolutionMenu() {
 bool FramePage::ChooseSwitch(int control) {
     GeneralSettings& settings = WritableGeneralSettings();
     const auto toggle = [](uint8_t& value) { value = !value; };
-    const bool swaps = OrientationSwapsAxes();
+    const bool isTurned = OrientationSwapsAxes();
     ApplyPendingFieldCorrection();
     switch (control) {
         case kWidthUnit:
@@ -583,8 +584,8 @@ bool FramePage::ChooseSwitch(int control) {
             break;
         case kWidthLock:
         case kHeightLock:
-            toggle((control == kWidthLock) != swaps ? settings.outputWidthLock
-                                                    : settings.internalProplock);
+            toggle((control == kWidthLock) != isTurned ? settings.outputWidthLock
+                                                       : settings.internalProplock);
             break;
         case kPixelLock:
             SaveFrameSnapshot();

@@ -33,6 +33,8 @@ class FramePage : public PalettePanel {
     // --- Lists
     void FillLists();
     void ShowLists();
+    void ShowImageTypes();
+    void ShowFilters();
     bool ChooseFromList(int control);
     void ChooseImageType();
     void ChooseFilter();
@@ -44,11 +46,13 @@ class FramePage : public PalettePanel {
     static std::optional<FrameNumber> NumberOf(int control);
     void ShowNumbers();
     void ShowNumber(int control, const FrameSettings& frame);
-    void UpdateUnitLabels();
+    void ShowUnits();
+    void ShowLocks();
     void ShowName();
     bool HandleField(int control, int notification);
     void TakeTypedNumber(int control);
     void ApplyTypedFrameName();
+    void ShowTaken(int control, bool isTaken);
     bool ApplyPendingFieldCorrection();
     void ShowOutputResolutionMenu();
     bool ChooseSwitch(int control);

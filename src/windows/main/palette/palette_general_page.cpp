@@ -31,7 +31,8 @@
 #include "windows/kit/main_window/command_ids.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/main/commands.h"
-#include "windows/main/main_dialog.h"
+#include "windows/main/main_busy.h"
+#include "windows/main/preview/shown_preview.h"
 #include "windows/proof/soft_proof_dialog.h"
 #include "windows/tone/pipette_window.h"
 
@@ -72,20 +73,23 @@ void OpenSoftProof() {
 
 void GeneralPage::OnInitDone() {
     PalettePanel::OnInitDone();
-    for (int text : {4, 5}) ComboAddString(m_window, kOriginalList, LoadString(text));
+    constexpr int kReflectiveText = 4, kTransparentText = 5;
+    for (const int text : {kReflectiveText, kTransparentText})
+        ComboAddString(m_window, kOriginalList, LoadString(text));
 
     const auto addMode = [&](int text, uint32_t mode) {
         ComboAddString(m_window, kProcessList, LoadString(text));
         ComboSetItemData(m_window, kProcessList, ComboGetCount(m_window, kProcessList), mode);
     };
+    constexpr int kNormal = 1, kBatch = 2, kNormalFile = 41, kBatchFile = 42;
     if (!IsOwnHostApplication()) {
-        addMode(1, 0);
-        addMode(2, kBatchBit);
+        addMode(kNormal, 0);
+        addMode(kBatch, kBatchBit);
     }
-    addMode(41, kFileBit);
-    addMode(42, kFileBit | kBatchBit);
+    addMode(kNormalFile, kFileBit);
+    addMode(kBatchFile, kFileBit | kBatchBit);
 
-    for (int combo : {kOriginalList, kProcessList}) FitComboDroppedWidth(m_window, combo);
+    for (const int combo : {kOriginalList, kProcessList}) FitComboDroppedWidth(m_window, combo);
     m_softProof.emplace(m_window, kSoftProofPicture, false);
     Refresh(true);
 }
@@ -112,8 +116,9 @@ void GeneralPage::ShowFilm() {
             ComboAddString(m_window, kFilmList, text);
             ComboSetItemData(m_window, kFilmList, ComboGetCount(m_window, kFilmList), data);
         };
-        add(LoadString(50), kPositive);
-        add(LoadString(51), kNegative);
+        constexpr int kPositiveText = 50, kNegativeText = 51;
+        add(LoadString(kPositiveText), kPositive);
+        add(LoadString(kNegativeText), kNegative);
         if (hasKodachrome) add("Kodachrome", kKodachrome);  // a name, the same in all languages
         FitComboDroppedWidth(m_window, kFilmList);
     }

@@ -1,11 +1,16 @@
 #include "windows/main/palette/palette_page.h"
 
-#include "windows/kit/controls/icon_items.h"
+#include "engine/base/geometry/rects.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/main/commands.h"
 
 namespace qm {
+
+SIZE SizeOfWindow(HWND window) {
+    RECT rect;
+    GetWindowRect(window, &rect);
+    return {GetRectWidth(rect), GetRectHeight(rect)};
+}
 
 bool PalettePanel::ShowHelp() const {
     if (!IsWindowVisible(m_window) || !IsPointInItem(m_window, 0, GetCursorPos())) return false;

@@ -6,6 +6,11 @@
 
 namespace qm {
 
+inline constexpr int kPageMargin = 8;  // around each page, in units of templates
+
+// With its frame.
+SIZE SizeOfWindow(HWND window);
+
 class PalettePanel : public DialogPanelBase {
  public:
     PalettePanel(HWND owner, int dialogId)
@@ -27,9 +32,5 @@ class PalettePanel : public DialogPanelBase {
  private:
     int m_pageId;
 };
-
-// The menu under the right mouse button: the pictures used last, and over the Process button the
-// colours of the output.
-void ShowPalettePopupMenu(HWND window);
 
 }  // namespace qm

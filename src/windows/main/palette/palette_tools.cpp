@@ -31,11 +31,6 @@
 #include "windows/tone/midkep_dialog.h"
 
 namespace qm {
-namespace {
-
-constexpr int kShadowCursor = 121, kHighlightCursor = 122, kNeutralCursor = 264;
-
-}  // namespace
 
 void ToggleFrameZoom() {
     if (IsPreviewZoomed()) return LeaveZoomIfZoomed();

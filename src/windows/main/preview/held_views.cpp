@@ -2,6 +2,10 @@
 
 #include <utility>
 
+#include "dialogs/densitometer_window.h"
+#include "dialogs/picture_settings.h"
+#include "dialogs/pipettes.h"
+#include "dialogs/selective_color.h"
 #include "engine/frames/extreme_point.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -21,8 +25,9 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
-#include "windows/main/main_dialog.h"
+#include "windows/main/main_busy.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/preview/shown_preview.h"
 
 namespace qm {
 namespace {
@@ -81,11 +86,10 @@ void HoldView(HeldView view) {
 
 // The mask also helps where single colours are corrected inside of it.
 bool WorksHere(int key) {
-    constexpr int kSelectiveDialog = 1581;
     // The job window is no place from which to look at the picture.
     if (key == VK_F5 && GetActiveWindow() == GetJobWindow()) return false;
     return IsActiveWindowOwn() ||
-           (key == VK_F7 && GetDialogId(GetActiveWindow()) == kSelectiveDialog);
+           (key == VK_F7 && GetDialogId(GetActiveWindow()) == dialogs::selective_color::kDialog);
 }
 
 bool HandleViewKey(const KeyInput& input) {
@@ -121,13 +125,12 @@ void FollowControlKey(const KeyInput& key) {
 // The small windows beside the preview have no keys of their own but those that close them. Those
 // of the main window work there too.
 bool PassKeyOn(const KeyInput& key) {
-    constexpr int kPictureSettings = 1608, kDensitometer = 1549, kPipettes = 1556;
     const HWND window = GetTopWindow(key.control);
     const int dialog = GetDialogId(window);
-    if ((dialog != kPictureSettings && dialog != kDensitometer && dialog != kPipettes) ||
-        !IsWindowEnabled(window) || key.key == 'W') {
-        return false;
-    }
+    const bool isSmallWindow = dialog == dialogs::picture_settings::kDialog ||
+                               dialog == dialogs::densitometer_window::kDialog ||
+                               dialog == dialogs::pipettes::kDialog;
+    if (!isSmallWindow || !IsWindowEnabled(window) || key.key == 'W') return false;
     const bool isTyping = GetWindowType(key.control) == WindowType::Edit;
     if (isTyping && (key.keys & MK_CONTROL) != 0 && (key.keys & MK_ALT) == 0) return false;
     return PressMainKey(key);

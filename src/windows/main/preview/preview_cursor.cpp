@@ -19,15 +19,12 @@ namespace {
 
 enum Cursor {
     kOtherFrame = 118,
-    kShadowPipette = 121,
-    kHighlightPipette = 122,
     kResizeCorner = 124,
     kResizeHeight = 125,
     kResizeWidth = 126,
     kNewFrame = 127,
     kFocusPoint = 226,
     kMoveFrame = 227,
-    kNeutralPipette = 264,
     kMeasurePoint = 428,
     kZoomIn = 450,
     kZoomOut = 451,
@@ -49,11 +46,11 @@ struct Announcement {
 };
 
 Announcement AnnouncePipette() {
-    if (gToolCursor == kShadowPipette) return {PreviewHoverState::kShadowPipette, gToolCursor};
-    if (gToolCursor == kHighlightPipette) {
+    if (gToolCursor == kShadowCursor) return {PreviewHoverState::kShadowPipette, gToolCursor};
+    if (gToolCursor == kHighlightCursor) {
         return {PreviewHoverState::kHighlightPipette, gToolCursor};
     }
-    return {PreviewHoverState::kNeutralPipette, kNeutralPipette};
+    return {PreviewHoverState::kNeutralPipette, kNeutralCursor};
 }
 
 // The marks for the first and last picture of a film strip, as the preview shows the strip.
@@ -139,7 +136,7 @@ Announcement AnnounceOnPreview(POINT shown) {
         case PreviewTool::kFocusPoint:
             return {PreviewHoverState::kNothing, kFocusPoint};
         case PreviewTool::kRawWhiteBalance:
-            return {PreviewHoverState::kNothing, kNeutralPipette};
+            return {PreviewHoverState::kNothing, kNeutralCursor};
         case PreviewTool::kFilmStripOffset:
             return AnnounceFilmStrip();
         default:

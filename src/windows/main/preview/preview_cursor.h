@@ -10,7 +10,10 @@
 
 namespace qm {
 
-// Also ends the tool before. `cursor` says which pipette: 121 shadow, 122 highlight, 264 neutral.
+// The cursors of the pipettes, which also say which of them is in use.
+inline constexpr int kShadowCursor = 121, kHighlightCursor = 122, kNeutralCursor = 264;
+
+// Also ends the tool before. `cursor` is that of a pipette.
 void SetActivePreviewTool(PreviewTool tool, int cursor = 0);
 // The one that was given last.
 int ActivePipetteCursor();

@@ -1,0 +1,152 @@
+#include "windows/main/preview/shown_preview.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <utility>
+
+#include "engine/base/session_value.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/frames/stored_work.h"
+#include "engine/preview/preview.h"
+#include "engine/session/auto_adjust.h"
+#include "engine/session/develop_presets.h"
+#include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "platform/resources.h"
+#include "windows/batch/jobs/job_window.h"
+#include "windows/frames/frame_overlay.h"
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/main_window_rest.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/notices/help_texts.h"
+#include "windows/main/companion/basic_mode.h"
+#include "windows/main/main_busy.h"
+#include "windows/main/palette/palette_places.h"
+#include "windows/main/preview/zoom_menu.h"
+#include "windows/main/tool_column.h"
+
+namespace qm {
+namespace {
+
+std::function<void()> gPaintInstead;  // see `ReplacePreview`
+
+// The part of the picture that the preview is to show, in pixels; more or less than it has until
+// another part has been read.
+RECT FindSeenPart() {
+    if (!HasPreview()) return GetDibRect(PreviewDisplay());
+    return ImageRectToPreviewRect(GetPreviewGeometry(), gFrameSource.preview.VisiblePart(), false);
+}
+
+bool AreClose(const RECT& a, const RECT& b) {
+    return std::max({std::abs(a.left - b.left), std::abs(a.top - b.top),
+                     std::abs(a.right - b.right), std::abs(a.bottom - b.bottom)}) <= 1;
+}
+
+// What is there of that part, in its new size.
+void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
+    constexpr COLORREF kMissing = RGB(128, 128, 128);
+    const RECT& place = gFrameSource.preview.area;
+    PackedDib stretched = CreateDib(place.bottom, place.right, 32, true);
+    if (!stretched) return;
+    FillDib(stretched, kMissing);
+    StretchBitmap(picture, seen, stretched, GetDibRect(stretched), true);
+    DrawDib(stretched, GetMainWindow(), kPreviewItem, true);
+}
+
+// Only the first time: what a person has corrected before stays as it is.
+void PrepareNewPicture() {
+    if (IsSessionLent()) return;  // the frame of a job, whose settings are there
+    if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
+    // In Basic mode nobody is there who would correct it by hand.
+    if (gGeneralSettings.autoAdjustOnOpen || IsBasicMode()) {
+        SaveFrameSnapshot();
+        ComputeAutoLevels({});
+    }
+    SaveCameraDevelopRecord();  // as the picture is developed by itself
+    RememberUntouchedFrame(gSessionFile, CurrentFrame());
+}
+
+}  // namespace
+
+// --- Reading --------------------------------------------------------------------------------
+
+void ReadPreview(bool fromFile) {
+    if (MainBusyState() != MainBusy::kIdle || gCurrentImage.path.empty()) return;
+    constexpr int kReadingText = 60365;
+    const BusyTime busy(MainBusy::kReadingPreview);
+    const HWND window = GetMainWindow();
+    SetHelpLine(LoadString(kReadingText));
+    SetCursor(LoadCursor(IDC_WAIT));
+    UpdateWindow(window);
+    const PreviewWatch watch{PollPreviewInterrupt};
+    const bool isFirst = !HasPreview();
+    const FramedPicture before = DescribeFramedPicture();
+    if (fromFile) {
+        RebuildPreview(watch);
+    } else {
+        ShowPreview(watch);
+    }
+    FitFrameSnapshot(before);
+    WritableCurrentImage().needsPreview = false;
+    if (isFirst && HasPreview()) PrepareNewPicture();
+    SetHelpLine("");
+    SetCursor(LoadCursor(IDC_ARROW));
+    DrawPreview();
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+    RefreshToolIcons();
+    RefreshJobButtons();
+}
+
+void ShowCurrentImage() {
+    if (!GetMainWindow()) return;
+    ShowPictureSettingsPanel();
+    ResizePreviewArea();
+    if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
+    DrawPreview();
+    DrawFrameOverlay();
+    RebuildZoomMenu();
+    RefreshToolIcons();
+}
+
+// --- Drawing --------------------------------------------------------------------------------
+
+bool IsPreviewStretched() {
+    const RECT picture = GetDibRect(PreviewDisplay()), place = gFrameSource.preview.area;
+    return picture.right != place.right || picture.bottom != place.bottom;
+}
+
+void ReplacePreview(std::function<void()> paint) {
+    gPaintInstead = std::move(paint);
+    SetPreviewReplaced(gPaintInstead != nullptr);
+    RebuildZoomMenu();
+    DrawPreview();
+}
+
+void DrawPreview(const std::optional<RECT>& changed) {
+    if (IsMainWindowResting()) return;
+    if (gPaintInstead) return gPaintInstead();
+    const HWND window = GetMainWindow();
+    const PackedDib& picture = PreviewDisplay();
+    if (!picture) {
+        FillItemRect(window, kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
+        return;
+    }
+    const RECT all = GetDibRect(picture);
+    const RECT seen = FindSeenPart();
+    if (!AreClose(seen, all) || IsPreviewStretched()) {
+        DrawOldPreview(picture, seen);
+    } else {
+        DrawDibRect(picture, window, kPreviewItem, changed.value_or(all), true);
+    }
+}
+
+}  // namespace qm
