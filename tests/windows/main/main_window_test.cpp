@@ -653,7 +653,7 @@ TEST_F(MainWindowTest, BeginsWithoutTheSoftProofOfTheLastSession) {
 }
 
 TEST_F(MainWindowTest, ThePanelForNegativesFollowsNewPictures) {
-    constexpr int kMore = dialogs::negative::kMore, kMeasure = dialogs::expansion_page::kAuto;
+    constexpr int kMore = dialogs::negative::kMore, kMeasure = dialogs::expansion_page::kMeasureNow;
     const std::string strip = CopySample("strip.jpg");
     RunSession([&](HWND) {
         SetNegativeMode(true);

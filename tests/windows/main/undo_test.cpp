@@ -3,6 +3,9 @@
 
 #include <algorithm>
 
+#include "dialogs/color_balance.h"
+#include "dialogs/gradation.h"
+#include "dialogs/picture_standard_plain_page.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -143,8 +146,8 @@ TEST_F(UndoTest, CancelLeavesTheStepFromBefore) {
     RunSession([](HWND) {
         Sharpen(77);
         In(kGradationCommand, [](HWND dialog) {
-            Enter(dialog, 1036, "20");
-            Enter(dialog, 1036, "30");
+            Enter(dialog, dialogs::gradation::kContrast, "20");
+            Enter(dialog, dialogs::gradation::kContrast, "30");
             ASSERT_EQ(Contrast(), 30);
             Press(dialog, IDCANCEL);
         });
@@ -184,10 +187,10 @@ TEST_F(UndoTest, EscapeGivesUpADragAndNothingElse) {
         EXPECT_EQ(CurrentFrame().usmIntensity, before.usmIntensity);
 
         In(kGradationCommand, [](HWND dialog) {
-            Enter(dialog, 1036, "20");
+            Enter(dialog, dialogs::gradation::kContrast, "20");
             // The handle, and the bar beside it.
             for (const double from : {0.68, 0.95}) {
-                SlideAndGiveUp(GetDlgItem(dialog, 1200), from, 0.98,
+                SlideAndGiveUp(GetDlgItem(dialog, dialogs::gradation::kContrastSlider), from, 0.98,
                                [] { EXPECT_GT(Contrast(), 20); });
                 EXPECT_EQ(Contrast(), 20) << from;
             }
@@ -205,9 +208,9 @@ TEST_F(UndoTest, EscapeGivesUpASliderOfThePictureSettings) {
         CurrentFrame().pictureExposure = 13;
         TheSessionView().FrameListChanged();
         const FrameSettings before = CurrentFrame();
-        constexpr int kExposureSlider = 1320;
         const std::vector<HWND> controls = ChildWindows(PictureSettingsWindow());
-        const auto slider = std::ranges::find(controls, kExposureSlider, GetDlgCtrlID);
+        const auto slider = std::ranges::find(
+            controls, dialogs::picture_standard_plain_page::kExposureSlider, GetDlgCtrlID);
         ASSERT_NE(slider, controls.end());
         SlideAndGiveUp(*slider, 0.95, 0.98, [&] { EXPECT_NE(CurrentFrame(), before); });
         EXPECT_EQ(CurrentFrame(), before);
@@ -239,7 +242,7 @@ TEST_F(UndoTest, EscapeWhileAMaskIsDrawnChangesNone) {
 TEST_F(UndoTest, AHeldBackDialogTakesNeitherOkNorCancel) {
     RunSession([](HWND) {
         In(kGradationCommand, [](HWND dialog) {
-            Enter(dialog, 1036, "20");
+            Enter(dialog, dialogs::gradation::kContrast, "20");
             EnableWindow(dialog, false);
             for (const int end : {IDOK, IDCANCEL}) {
                 SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(end));
@@ -255,7 +258,7 @@ TEST_F(UndoTest, AHeldBackDialogTakesNeitherOkNorCancel) {
 }
 
 TEST_F(UndoTest, AColourCastCanBeTakenBackAfterUndo) {
-    constexpr int kRedSlider = 1169;
+    using dialogs::color_balance::kRedSlider;
     const auto slide = [](HWND dialog, int position) {
         SetTrackbarPos(dialog, kRedSlider, position);
         for (const int code : {TB_THUMBTRACK, TB_ENDTRACK}) {
@@ -286,8 +289,7 @@ TEST_F(UndoTest, CommonTonesBelongToTheSelectedChannelAfterCancel) {
         Contrast(kRedTone) = 30;
         TheSessionView().FrameListChanged();
         In(kGradationCommand, [](HWND dialog) {
-            constexpr int kRedButton = 1078;
-            Press(dialog, kRedButton);
+            Press(dialog, dialogs::gradation::kRedChannel);
             EXPECT_EQ(gChannelSelection, 2);
             EXPECT_EQ(gMasterToneRecord.contrast, 30);
             Press(dialog, IDCANCEL);
@@ -303,7 +305,7 @@ TEST_F(UndoTest, LoggingOutKeepsTheWorkOfAnOpenTool) {
     RunSession([&](HWND) {
         ASSERT_EQ(OpenPicture(picture), SwitchResult::kSwitched);
         In(kGradationCommand, [](HWND dialog) {
-            Enter(dialog, 1036, "20");
+            Enter(dialog, dialogs::gradation::kContrast, "20");
             test::AnswerAlert(IDNO);
             EXPECT_TRUE(TheSessionView().EndProgram());
         });

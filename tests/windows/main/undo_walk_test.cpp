@@ -8,6 +8,7 @@
 #include <iostream>
 #include <random>
 
+#include "dialogs/selective_color.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
@@ -97,7 +98,8 @@ class UndoWalk : public MainWindowTest {
             const int id = GetDlgCtrlID(child);
             const bool closes = id == IDOK || id == IDCANCEL;
             // These wait until the person draws a mask on the preview.
-            constexpr int kMaskItems[] = {1031, 1032, 1336, 1357};
+            using namespace dialogs::selective_color;
+            constexpr int kMaskItems[] = {kMasks, kRedEyes, kMaskTool, kRedEyeTool};
             const bool waits = std::ranges::find(kMaskItems, id) != std::end(kMaskItems);
             if (IsWindowVisible(child) && IsWindowEnabled(child) && !closes && !waits)
                 controls.push_back(child);

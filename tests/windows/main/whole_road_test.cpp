@@ -8,6 +8,7 @@
 #include "dialogs/batch_end.h"
 #include "dialogs/frame_page.h"
 #include "dialogs/general_page.h"
+#include "dialogs/notice.h"
 #include "dialogs/output_settings.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/formats/image_reader.h"
@@ -153,7 +154,7 @@ TEST_F(WholeRoadTest, EndsInTwoFiles) {
                   test::WhenModal([&](HWND dialog) {
                       test::AnswerFile({File("out")});
                       test::Click(GetDlgItem(dialog, dialogs::output_settings::kChooseFolder));
-                      Retype(GetDlgItem(dialog, dialogs::output_settings::kFirstText), "Lake ");
+                      Retype(GetDlgItem(dialog, dialogs::output_settings::kNamePart1), "Lake ");
                       test::Click(GetDlgItem(dialog, IDOK));
                   });
                   test::Click(Item(kProcessCommand));
@@ -198,7 +199,8 @@ TEST_F(WholeRoadTest, ShowsTheSavedFile) {
         test::AnswerFile({File("out/lake.jpg")});
         test::WhenModal([&](HWND options) {
             test::WhenModal([&](HWND notice) {
-                EXPECT_EQ(GetWindowText(GetDlgItem(notice, 1439)), LoadString(514));
+                EXPECT_EQ(GetWindowText(GetDlgItem(notice, dialogs::notice::kMessage)),
+                          LoadString(514));
                 test::Click(GetDlgItem(notice, IDOK));
             });
             test::Click(GetDlgItem(options, IDOK));
