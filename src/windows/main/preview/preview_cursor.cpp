@@ -7,6 +7,7 @@
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
+#include "windows/kit/drawing/cursors.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
@@ -17,18 +18,10 @@
 namespace qm {
 namespace {
 
+// Cursors that only the preview has.
 enum Cursor {
     kOtherFrame = 118,
-    kResizeCorner = 124,
-    kResizeHeight = 125,
-    kResizeWidth = 126,
-    kNewFrame = 127,
-    kFocusPoint = 226,
-    kMoveFrame = 227,
     kMeasurePoint = 428,
-    kZoomIn = 450,
-    kZoomOut = 451,
-    kNoZoom = 452,
     kRotate = 615,
     kLeaveZoom = 1009,
 };
@@ -65,8 +58,8 @@ Announcement AnnounceFilmStrip() {
 }
 
 int CursorOfHandle(FrameHandle handle) {
-    if (handle == kTop || handle == kBottom) return kResizeHeight;
-    return handle == kLeft || handle == kRight ? kResizeWidth : kResizeCorner;
+    if (handle == kTop || handle == kBottom) return kResizeHeightCursor;
+    return handle == kLeft || handle == kRight ? kResizeWidthCursor : kResizeCursor;
 }
 
 bool CoversZoomedPreview(const FrameSettings& frame) {
@@ -87,7 +80,7 @@ bool IsWholeImage(const FrameSettings& frame) {
 // An entry of a job is one frame.
 Announcement AnnounceNewFrame() {
     if (IsEditingJobEntry()) return {};
-    return {PreviewHoverState::kNewFrame, kNewFrame};
+    return {PreviewHoverState::kNewFrame, kNewFrameCursor};
 }
 
 Announcement AnnounceFrames(POINT shown) {
@@ -101,7 +94,7 @@ Announcement AnnounceFrames(POINT shown) {
             if (CoversZoomedPreview(gFrameList.front())) return {};
             // It can't be moved anywhere.
             if (IsWholeImage(gFrameList.front())) return AnnounceNewFrame();
-            return {PreviewHoverState::kMoveFrame, kMoveFrame};
+            return {PreviewHoverState::kMoveFrame, kMoveCursor};
         case FramePlace::kOtherFrame:
         case FramePlace::kOtherOutline:
             if (IsBasicMode()) return {};
@@ -119,14 +112,14 @@ Announcement AnnounceByKeys(POINT shown) {
     if (shift && !control) return {PreviewHoverState::kNothing, kMeasurePoint};
     if (!control) return AnnounceFrames(shown);
     if (shift) {
-        if (IsPreviewZoomed()) return {PreviewHoverState::kZoomOut, kZoomOut};
-        return {PreviewHoverState::kNothing, kNoZoom};
+        if (IsPreviewZoomed()) return {PreviewHoverState::kZoomOut, kZoomOutCursor};
+        return {PreviewHoverState::kNothing, kNoZoomCursor};
     }
     if (IsKeyDown(VK_MENU) && IsPreviewZoomed()) {
         return {PreviewHoverState::kLeaveZoom, kLeaveZoom};
     }
     return {PreviewHoverState::kZoomIn,
-            NextZoomPercent(CurrentZoomRange()) > 0 ? kZoomIn : kNoZoom};
+            NextZoomPercent(CurrentZoomRange()) > 0 ? kZoomInCursor : kNoZoomCursor};
 }
 
 Announcement AnnounceOnPreview(POINT shown) {
@@ -134,7 +127,7 @@ Announcement AnnounceOnPreview(POINT shown) {
         case PreviewTool::kFixedPipette:
             return AnnouncePipette();
         case PreviewTool::kFocusPoint:
-            return {PreviewHoverState::kNothing, kFocusPoint};
+            return {PreviewHoverState::kNothing, kTargetCursor};
         case PreviewTool::kRawWhiteBalance:
             return {PreviewHoverState::kNothing, kNeutralCursor};
         case PreviewTool::kFilmStripOffset:
