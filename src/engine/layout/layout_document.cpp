@@ -353,8 +353,8 @@ struct PictureCopy {
     std::string target;
 };
 
-// The copies take their places when all of them are there, so that who cancels still has the older
-// export whole.
+// The copies take their places when all of them are there, so that who cancels or has no room for
+// them still has the older export whole.
 void CopyPictures(const std::vector<PictureCopy>& pictures, const CopyProgress& progress,
                   LayoutExport& result) {
     const auto sizeOf = [](const PictureCopy& picture) {
@@ -362,22 +362,29 @@ void CopyPictures(const std::vector<PictureCopy>& pictures, const CopyProgress& 
         return status ? status->size : 0;
     };
     const auto newFile = [](const PictureCopy& picture) { return picture.target + ".part"; };
+    const auto isDiskFull = [&](const PictureCopy& picture) {
+        const auto room = GetFreeDiskSpace(SplitPath(picture.target).folder);
+        return room && *room < sizeOf(picture);
+    };
     int64_t total = 0, done = 0;
+    bool isStopped = false;
     for (const PictureCopy& picture : pictures) total += sizeOf(picture);
     for (const PictureCopy& picture : pictures) {
         const auto report = [&](int64_t bytes, int64_t) {
             result.wasCancelled = progress && !progress(done + bytes, total);
             return !result.wasCancelled;
         };
-        CopyFileReportingProgress(picture.source, newFile(picture), report);
-        if (result.wasCancelled) break;
+        const bool isCopied = CopyFileReportingProgress(picture.source, newFile(picture), report);
+        if (!isCopied && !result.wasCancelled && isDiskFull(picture))
+            result.document = PrefResult::NotWritten;
+        isStopped = result.wasCancelled || result.document != PrefResult::Done;
+        if (isStopped) break;
         done += sizeOf(picture);
     }
     for (const PictureCopy& picture : pictures) {
-        if (result.wasCancelled) {
+        if (isStopped) {
             std::remove(newFile(picture).c_str());
         } else if (std::rename(newFile(picture).c_str(), picture.target.c_str()) != 0) {
-            std::remove(picture.target.c_str());  // another picture of the older export
             result.missing.push_back(picture.source);
         }
     }
@@ -454,19 +461,23 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
             return !frame.picturePath.empty() && AreSameFile(frame.picturePath, file);
         });
     };
-    // The copies of the document that this one replaces may go, those of others in the folder not.
-    const std::optional<PageLayout> replaced = LoadLayoutDocument(path);
+    const std::optional<PageLayout> replaced =
+        IsExportedLayout(path) ? LoadLayoutDocument(path) : std::nullopt;
     const auto isOfReplaced = [&](const std::string& file) {
-        return replaced && std::ranges::find(replaced->frames, file, &LayoutFrame::picturePath) !=
-                               replaced->frames.end();
+        return replaced && !file.empty() &&
+               std::ranges::find(replaced->frames, file, &LayoutFrame::picturePath) !=
+                   replaced->frames.end();
     };
-    const bool replacesExport = replaced && IsExportedLayout(path);
-    const auto isOfOther = [&](const std::string& file) {
-        return GetFileStatus(file) && !isOfReplaced(file);
+    // Copies of the document that this one replaces may go, unless the layout comes from there:
+    // undo brings back its deleted frames. Those of other documents in the folder stay.
+    const bool comesFromReplaced = std::ranges::any_of(
+        layout.frames, [&](const LayoutFrame& frame) { return isOfReplaced(frame.picturePath); });
+    const auto mustStay = [&](const std::string& file) {
+        return GetFileStatus(file) && (comesFromReplaced || !isOfReplaced(file));
     };
     std::vector<PictureCopy> newCopies;
     const auto isTaken = [&](const std::string& file) {
-        return isShown(file) || isOfOther(file) ||
+        return isShown(file) || mustStay(file) ||
                std::ranges::any_of(copies, [&](const auto& copy) { return copy.second == file; });
     };
     for (int page = 1; page <= layout.pageCount; ++page) {
@@ -476,7 +487,7 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
             ++index;
             const std::string& source = frame.picturePath;
             if (!frame.IsPicture() || source.empty() || copies.contains(source)) continue;
-            if (replacesExport && isOfReplaced(source) && GetFileStatus(source)) {
+            if (isOfReplaced(source) && GetFileStatus(source)) {
                 copies[source] = source;
                 continue;
             }
@@ -494,7 +505,14 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
         }
     }
     CopyPictures(newCopies, progress, result);
-    if (result.wasCancelled) return result;
+    if (result.wasCancelled || result.document != PrefResult::Done) return result;
+    // What still has the name of a missing picture is another one, of the older export.
+    for (const std::string& source : result.missing) {
+        if (!GetFileStatus(copies[source])) continue;
+        copies[source] = MakeUniqueFileName(copies[source], [&](const std::string& file) {
+            return GetFileStatus(file) || isTaken(file);
+        });
+    }
     PrefDocument document;
     result.document = writePageLayoutDocument(document, layout, &copies);
     if (result.document == PrefResult::Done) result.document = document.SaveAs(path);

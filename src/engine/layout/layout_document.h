@@ -34,7 +34,7 @@ bool IsExportedLayout(const std::string& path);
 struct LayoutExport {
     PrefResult document = PrefResult::Done;
     std::vector<std::string> missing;  // pictures that couldn't be copied
-    bool wasCancelled = false;         // then nothing has changed in the folder
+    bool wasCancelled = false;         // then, and on a full disk, nothing has changed there
 };
 // Copies each picture once into the folder of the document, except for those that an older export
 // of it has there. Files that the layout itself shows are never replaced. `progress` counts the

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 #include <algorithm>
 #include <random>
@@ -245,6 +246,74 @@ TEST(LayoutDocument, AnExportTakesItsPicturesAlong) {
     const auto foreign = readPageLayoutDocument(document, moved);
     ASSERT_TRUE(foreign && foreign->frames.size() == 1);
     EXPECT_EQ(foreign->frames[0].picturePath, "");
+}
+
+// The copies in an export may be the only ones that are left of its pictures.
+class ReplacedExport : public testing::Test {
+ protected:
+    ReplacedExport() {
+        std::filesystem::create_directory(m_folder.File("export"));
+        Write("a.tiff", 'A', 40'000);
+        Write("b.tiff", 'B', 40'000);
+    }
+    void Write(const std::string& name, char content, size_t size) {
+        SaveFileAtomically(m_folder.File(name), std::string(size, content));
+    }
+    PageLayout LayoutOf(const std::vector<std::string>& names) const {
+        PageLayout layout;
+        for (const std::string& name : names)
+            AppendFrame(layout, MakePictureFrame({m_folder.File(name), {3, 2}, 300, {}}, {}));
+        return layout;
+    }
+    // The first letter of each picture that the export shows.
+    std::string Shown() const {
+        std::string letters;
+        const std::optional<PageLayout> layout = LoadLayoutDocument(m_document);
+        for (const LayoutFrame& frame : layout ? layout->frames : std::vector<LayoutFrame>())
+            letters += Letter(frame.picturePath);
+        return letters;
+    }
+    static char Letter(const std::string& path) {
+        const auto bytes = ReadWholeFile(path);
+        return bytes && !bytes->empty() ? static_cast<char>(bytes->front()) : '-';
+    }
+
+    const test::TempFolder m_folder;
+    const std::string m_document = m_folder.File("export/wall.xml");
+};
+
+TEST_F(ReplacedExport, StaysWholeWhenTheDiskIsFull) {
+    const std::string disk = m_folder.File("export");
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=200k") != 0) GTEST_SKIP();
+    EXPECT_EQ(ExportLayout(LayoutOf({"a.tiff", "b.tiff"}), m_document).document, PrefResult::Done);
+    Write("c.tiff", 'C', 40'000);
+    Write("d.tiff", 'D', 150'000);
+    EXPECT_NE(ExportLayout(LayoutOf({"c.tiff", "d.tiff"}), m_document).document, PrefResult::Done);
+    EXPECT_EQ(Shown(), "AB");
+    umount2(disk.c_str(), MNT_DETACH);
+}
+
+TEST_F(ReplacedExport, KeepsTheCopyOfAPictureThatIsAway) {
+    const PageLayout layout = LayoutOf({"a.tiff", "b.tiff"});
+    ASSERT_EQ(ExportLayout(layout, m_document).document, PrefResult::Done);
+    const std::string copy = LoadLayoutDocument(m_document)->frames[0].picturePath;
+    std::filesystem::remove(m_folder.File("a.tiff"));
+    EXPECT_EQ(ExportLayout(layout, m_document).missing,
+              std::vector<std::string>{m_folder.File("a.tiff")});
+    EXPECT_EQ(Letter(copy), 'A');
+    EXPECT_EQ(Shown(), "-B");
+}
+
+TEST_F(ReplacedExport, KeepsThePictureOfADeletedFrameForUndo) {
+    ASSERT_EQ(ExportLayout(LayoutOf({"a.tiff", "b.tiff"}), m_document).document, PrefResult::Done);
+    PageLayout open = *LoadLayoutDocument(m_document);
+    const std::string deleted = open.frames[1].picturePath;
+    open.frames.pop_back();
+    Write("c.tiff", 'C', 40'000);
+    AppendFrame(open, MakePictureFrame({m_folder.File("c.tiff"), {3, 2}, 300, {}}, {}));
+    ASSERT_EQ(ExportLayout(open, m_document).document, PrefResult::Done);
+    EXPECT_EQ(Shown(), "AC");
+    EXPECT_EQ(Letter(deleted), 'B');
 }
 
 }  // namespace
