@@ -66,6 +66,16 @@ TEST(FileMoves, ReachOtherFileSystems) {
     Write(folder.File("a"), "second");
     EXPECT_EQ(MoveFile(folder.File("a"), other + "/a"), MoveResult::NameTaken);
     EXPECT_EQ(Read(folder.File("a")), "second");
+
+    // An editor that saves meanwhile puts a new file in the old one's place.
+    const auto save = [&](int64_t, int64_t) {
+        Write(folder.File("new"), "third one");
+        std::filesystem::rename(folder.File("new"), folder.File("a"));
+        return true;
+    };
+    EXPECT_EQ(MoveFile(folder.File("a"), other + "/b", save), MoveResult::Failed);
+    EXPECT_EQ(Read(folder.File("a")), "third one");
+    EXPECT_EQ(ListFolder(other).size(), 1u);
     std::filesystem::remove_all(other);
 }
 

@@ -127,11 +127,16 @@ MoveResult MoveFile(const std::string& from, const std::string& to, const CopyPr
         case RenameResult::OtherFileSystem:
             break;
     }
+    const std::optional<FileStatus> before = GetFileStatus(from);
     const MoveResult copied = CopyFile(from, to, progress);
     if (copied != MoveResult::Done) return copied;
     SyncFolder(SplitPath(to).folder);
+    // Another program may have put a newer file in its place, which nobody has copied.
+    const std::optional<FileStatus> now = GetFileStatus(from);
+    const bool isSame =
+        before && (!now || (now->size == before->size && now->modified == before->modified));
     // Where the source is gone already, this is the only copy.
-    if (unlink(from.c_str()) == 0 || !GetFileStatus(from)) return MoveResult::Done;
+    if (isSame && (unlink(from.c_str()) == 0 || !GetFileStatus(from))) return MoveResult::Done;
     // A source that can't be deleted wasn't moved; two copies would surprise the user.
     unlink(to.c_str());
     return MoveResult::Failed;
