@@ -163,7 +163,6 @@ void PaletteTabs::GrowAboveButtons(int change) {
 }
 
 void PaletteTabs::ToggleCollapse() {
-    constexpr int kCollapsed = 436, kExpanded = 437;  // pictures
     const bool isCollapsing = m_collapsedBy == 0;
     if (isCollapsing) {
         RECT tabs, buttons;
@@ -178,8 +177,7 @@ void PaletteTabs::ToggleCollapse() {
     ShowItemUnlessOffscreen(m_palette, kTabs, !isCollapsing);
     ShowChosen();
     PlacePictureSettings();
-    SetButtonImageIfChanged(m_palette, kCollapse,
-                            LoadBitmap(isCollapsing ? kCollapsed : kExpanded));
+    ShowFolded(m_palette, kCollapse, isCollapsing);
 }
 
 }  // namespace qm
