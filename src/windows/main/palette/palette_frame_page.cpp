@@ -165,10 +165,9 @@ void FramePage::ShowImageTypes() {
     // Each entry holds its type.
     ComboReset(m_window, kTypeList);
     for (ImageType offered : types) {
-        ComboAddString(m_window, kTypeList, GetImageTypeName(offered, gCurrentImage.isDeep));
         const bool isGreyed = IsForFilesOnly(offered) && !gGeneralSettings.saveFileToFile;
-        ComboSetItemData(m_window, kTypeList, ComboGetCount(m_window, kTypeList),
-                         static_cast<uint32_t>(offered) | (isGreyed ? kComboGreyedBit : 0));
+        ComboAddItem(m_window, kTypeList, GetImageTypeName(offered, gCurrentImage.isDeep),
+                     static_cast<uint32_t>(offered) | (isGreyed ? kComboGreyedBit : 0));
     }
     const auto place = std::ranges::find(types, type) - types.begin();
     ComboSelect(m_window, kTypeList, static_cast<int>(place) + 1);
@@ -208,8 +207,7 @@ bool FramePage::ChooseFromList(int control) {
 }
 
 void FramePage::ChooseImageType() {
-    const uint32_t data =
-        ComboGetItemData(m_window, kTypeList, ComboGetSelection(m_window, kTypeList));
+    const uint32_t data = ComboGetSelectedData(m_window, kTypeList);
     if (data & kComboGreyedBit || data == 0) return ShowLists();
     SaveFrameSnapshot();
     DeleteDustScratchTempFiles();

@@ -78,8 +78,7 @@ void GeneralPage::OnInitDone() {
         ComboAddString(m_window, kOriginalList, LoadString(text));
 
     const auto addMode = [&](int text, uint32_t mode) {
-        ComboAddString(m_window, kProcessList, LoadString(text));
-        ComboSetItemData(m_window, kProcessList, ComboGetCount(m_window, kProcessList), mode);
+        ComboAddItem(m_window, kProcessList, LoadString(text), mode);
     };
     constexpr int kNormal = 1, kBatch = 2, kNormalFile = 41, kBatchFile = 42;
     if (!IsOwnHostApplication()) {
@@ -112,14 +111,11 @@ void GeneralPage::ShowFilm() {
     const bool hasKodachrome = gOriginalKind.transparent && settings.cmsProfileKodachrome[0] != 0;
     if (ComboGetCount(m_window, kFilmList) != (hasKodachrome ? 3 : 2)) {
         ComboReset(m_window, kFilmList);
-        const auto add = [&](const std::string& text, uint32_t data) {
-            ComboAddString(m_window, kFilmList, text);
-            ComboSetItemData(m_window, kFilmList, ComboGetCount(m_window, kFilmList), data);
-        };
         constexpr int kPositiveText = 50, kNegativeText = 51;
-        add(LoadString(kPositiveText), kPositive);
-        add(LoadString(kNegativeText), kNegative);
-        if (hasKodachrome) add("Kodachrome", kKodachrome);  // a name, the same in all languages
+        ComboAddItem(m_window, kFilmList, LoadString(kPositiveText), kPositive);
+        ComboAddItem(m_window, kFilmList, LoadString(kNegativeText), kNegative);
+        // A name, the same in all languages.
+        if (hasKodachrome) ComboAddItem(m_window, kFilmList, "Kodachrome", kKodachrome);
         FitComboDroppedWidth(m_window, kFilmList);
     }
     ComboSelectByItemData(m_window, kFilmList,
@@ -173,8 +169,7 @@ void GeneralPage::ChooseOriginal() {
 }
 
 void GeneralPage::ChooseProcessMode() {
-    const uint32_t mode =
-        ComboGetItemData(m_window, kProcessList, ComboGetSelection(m_window, kProcessList));
+    const uint32_t mode = ComboGetSelectedData(m_window, kProcessList);
     const bool toFile = (mode & kFileBit) != 0;
     WritableGeneralSettings().saveFileBatch = (mode & kBatchBit) != 0;
     WritableGeneralSettings().saveFileToFile = toFile;
@@ -187,8 +182,7 @@ void GeneralPage::ChooseProcessMode() {
 }
 
 void GeneralPage::ChooseFilm() {
-    const uint32_t film =
-        ComboGetItemData(m_window, kFilmList, ComboGetSelection(m_window, kFilmList));
+    const uint32_t film = ComboGetSelectedData(m_window, kFilmList);
     SetNegativeMode(film == kNegative);
     const bool isKodachrome = film == kKodachrome;
     if (isKodachrome == (gGeneralSettings.internalKodachrome != 0)) return;
