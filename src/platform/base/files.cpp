@@ -109,7 +109,8 @@ RenameResult RenameByReserving(const std::string& from, const std::string& to) {
     // A network disk may have carried it out and answered a repeated request with an error.
     const std::optional<FileStatus> arrived = GetFileStatus(to);
     if (arrived && arrived->inode == source->inode) return RenameResult::Done;
-    unlink(to.c_str());
+    // What can't be looked at now may be the renamed file. Only our own empty one goes.
+    if (arrived && arrived->size == 0 && GetFileStatus(from)) unlink(to.c_str());
     return failure;
 }
 

@@ -1,13 +1,50 @@
 #include "engine/base/files/file_moves.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <fstream>
 #include <sstream>
+#include <utility>
 
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
+
+namespace {
+
+// A network disk that renames a file, but whose answers to this and the next question get lost.
+bool gIsFarAway = false;
+bool gIsSilent = false;
+
+int Fail(int error) {
+    errno = error;
+    return -1;
+}
+
+}  // namespace
+
+// These take the places of the system's in the whole program.
+extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
+                         unsigned flags) noexcept {
+    if (gIsFarAway && flags != 0) return Fail(EINVAL);
+    return static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+}
+
+extern "C" int rename(const char* from, const char* to) noexcept {
+    const int result = renameat2(AT_FDCWD, from, AT_FDCWD, to, 0);
+    gIsSilent = gIsFarAway;
+    return gIsFarAway ? Fail(EIO) : result;
+}
+
+extern "C" int statx(int folder, const char* name, int flags, unsigned mask,
+                     struct statx* facts) noexcept {
+    if (std::exchange(gIsSilent, false)) return Fail(EIO);
+    return static_cast<int>(syscall(SYS_statx, folder, name, flags, mask, facts));
+}
 
 namespace qm {
 namespace {
@@ -38,6 +75,15 @@ TEST(FileMoves, NeverReplaceAFile) {
     EXPECT_EQ(MoveFile(folder.File("a"), folder.File("c")), MoveResult::Done);
     EXPECT_FALSE(GetFileStatus(folder.File("a")));
     EXPECT_EQ(MoveFile(folder.File("a"), folder.File("d")), MoveResult::Failed);
+}
+
+TEST(FileMoves, LoseNoFileWhenTheAnswersOfADiskAreLost) {
+    const test::TempFolder folder;
+    Write(folder.File("a"), "picture");
+    gIsFarAway = true;
+    MoveFile(folder.File("a"), folder.File("b"));
+    gIsFarAway = gIsSilent = false;
+    EXPECT_EQ(Read(folder.File("a")) + Read(folder.File("b")), "picture");
 }
 
 TEST(FileMoves, DontWaitForPipes) {
