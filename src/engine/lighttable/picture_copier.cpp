@@ -146,6 +146,14 @@ bool PictureCopier::IsRunning() const {
     return !m_state->current.empty() || !m_state->waiting.empty();
 }
 
+std::vector<std::string> PictureCopier::Sources() const {
+    const std::scoped_lock held(m_state->lock);
+    std::vector<std::string> sources;
+    if (!m_state->current.empty()) sources.push_back(m_state->current);
+    for (const PictureToCopy& picture : m_state->waiting) sources.push_back(picture.source);
+    return sources;
+}
+
 const std::string& PictureCopier::Album() const { return m_state->album; }
 
 }  // namespace qm

@@ -51,6 +51,8 @@ class PictureCopier {
     // Returns soon: what is half copied is dropped.
     void Stop();
     bool IsRunning() const;
+    // What waits or is being copied.
+    std::vector<std::string> Sources() const;
     const std::string& Album() const;
 
  private:

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 
 #include "engine/lighttable/album_file.h"
+#include "engine/lighttable/folder_rows.h"
 #include "windows/lighttable/posted_reports.h"
 
 namespace qm {
@@ -57,6 +59,17 @@ void AlbumCopies::StopAll() {
 void AlbumCopies::Remove(const std::string& album, const std::string& source) {
     const auto worker = m_workers.find(album);
     if (worker != m_workers.end()) worker->second.copier->Remove(source);
+}
+
+bool AlbumCopies::NeedAnyOf(const std::vector<std::string>& paths) const {
+    const std::unordered_set<std::string> given(paths.begin(), paths.end());
+    const auto isGiven = [&](std::string path) {
+        while (!given.contains(path) && path != "/") path = GetParentFolder(path);
+        return given.contains(path);
+    };
+    return std::ranges::any_of(m_workers, [&](const auto& worker) {
+        return std::ranges::any_of(worker.second.copier->Sources(), isGiven);
+    });
 }
 
 CopyProgressReport AlbumCopies::Progress(const std::string& album) const {

@@ -35,6 +35,8 @@ class AlbumCopies {
 
     bool IsRunning() const { return !m_workers.empty(); }
     bool IsCopyingTo(const std::string& album) const { return m_workers.contains(album); }
+    // Whether something is still to be copied that is one of these files or lies in these folders.
+    bool NeedAnyOf(const std::vector<std::string>& paths) const;
     CopyProgressReport Progress(const std::string& album) const;
 
     // Tells the albums that aren't shown which pictures they have got. Each is written once for

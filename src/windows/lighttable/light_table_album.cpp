@@ -106,6 +106,7 @@ void LightTableWindow::DeleteCurrentAlbum() {
         ShowWarning(kStillCopyingText);
         return;
     }
+    if (!MayDelete({RemovePathFileName(m_album->Folder())})) return;
     m_album->Save();
     if (!DeleteAlbum(m_window, name)) return;
     m_album->Close();
@@ -193,11 +194,18 @@ void LightTableWindow::CopyingEnded(const std::string& album,
     if (!failed.empty()) ShowWarning(TextWithFileNames(kNotCopiedText, failed));
 }
 
-// What isn't copied yet leaves the album; its files stay where they are.
+// What isn't copied yet leaves the album; its files stay where they are. The person is told, since
+// Escape may have been meant for something else.
 void LightTableWindow::StopCopying() {
+    constexpr int kCopyingStoppedText = 62642;
     if (!m_album->IsOpen() || !m_copies->Stop(m_album->Name())) return;
+    std::vector<std::string> stopped;
+    for (const PictureItem& picture : m_grid->Pictures()) {
+        if (picture.waitsForCopy) stopped.push_back(picture.path);
+    }
     m_grid->RemovePictures([](const PictureItem& picture) { return picture.waitsForCopy; });
     m_album->Save();
+    if (!stopped.empty()) ShowWarning(TextWithFileNames(kCopyingStoppedText, stopped));
 }
 
 }  // namespace qm

@@ -65,7 +65,20 @@ void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
     PicturesSaved(arrived);
 }
 
+// Nothing would be left of a picture whose cell in the album only waits for the copy.
+bool LightTableWindow::MayDelete(const std::vector<std::string>& paths) const {
+    constexpr int kStillCopyingText = 7038;
+    const bool isImported =
+        m_importer && std::ranges::any_of(paths, [this](const std::string& path) {
+            return IsPathInside(path, m_importedFolder) || IsPathInside(m_importedFolder, path);
+        });
+    if (m_dropsToAdd == 0 && !isImported && !m_copies->NeedAnyOf(paths)) return true;
+    ShowWarning(kStillCopyingText);
+    return false;
+}
+
 void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths) {
+    if (paths.empty() || !MayDelete(paths)) return;
     FilesGone(DeletePictures(m_window, paths));
 }
 

@@ -18,6 +18,7 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
     m_cards.Rearm();  // the cards that are there were offered
     ShowCurrentAlbum();
     if (!request) return;
+    m_importedFolder = NormalizePath(request->source);
     m_importer = std::make_unique<CardImporter>(
         std::move(*request),
         CardImporter::Reports{

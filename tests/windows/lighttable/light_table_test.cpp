@@ -366,6 +366,43 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
 }
 
+// The album shows dropped pictures at once, so people may think that they are there.
+class CopyingTest : public AlbumTest {
+ protected:
+    static constexpr size_t kFiles = 40;
+    CopyingTest() {
+        const std::string card = Folder() + "/card";
+        fs::create_directory(card);
+        std::vector<std::string> dropped;
+        for (size_t n = 0; n < kFiles; ++n) {
+            dropped.push_back(card + "/" + std::to_string(n) + ".tif");
+            test::WriteTiff(dropped.back(), test::TestPicture(1000, 700, 3, 8));
+        }
+        ReopenAt(card);
+        WaitFor([] { return GetLightTableWindow()->Overview().MissingThumbnails().empty(); });
+        EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(dropped)}),
+                  DROPEFFECT_COPY);
+        WaitFor([] { return GetLightTableWindow()->Grid().Count() == static_cast<int>(kFiles); });
+    }
+};
+
+TEST_F(CopyingTest, KeepsWhatIsStillToBeCopied) {
+    constexpr int kDeleteAll = 10531;
+    fs::create_directory(m_home.Folder().File("trash"));
+    test::UseTrash(m_home.Folder().File("trash"));
+    test::AnswerAlert(IDYES);
+    test::AnswerMenu(kDeleteAll);
+    test::Click(Item(kDeleteTool));
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    EXPECT_EQ(AlbumFiles().size(), kFiles);
+}
+
+TEST_F(CopyingTest, SaysWhatEscapeHasStopped) {
+    test::Key(Item(kAlbum), VK_ESCAPE);
+    const bool isComplete = AlbumFiles().size() == kFiles;
+    EXPECT_EQ(m_alerts.texts.empty(), isComplete);
+}
+
 // The card may come back.
 TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     DropOnGrid({Folder() + "/0.tif"}, 1);
