@@ -147,7 +147,6 @@ class MainDialog : public DialogPanelBase, private SessionView {
     int m_ticksToKeeping = kTicksToKeeping;
     HMONITOR m_monitor;
     bool m_isPaused = false;
-    bool m_isDeleting = false;    // until the key is released
     bool m_holdsPalette = false;  // maximised, with the palette inside
     bool m_wasMaximised = false;  // then the desktop has chosen the place, and no edge is dragged
 };
@@ -274,11 +273,9 @@ bool MainDialog::OnKey(const KeyInput& key) {
         ResumeFlowGuide();
         return true;
     }
-    if (key.key == VK_DELETE) {
-        if (!key.isPressed) m_isDeleting = false;
-        if (!key.IsPress(VK_DELETE)) return false;
-        // One frame for each press of the key.
-        if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
+    if (key.IsPress(VK_DELETE)) {
+        // One frame for each press of the key, which may come up over another window.
+        if (!key.isRepeated) RunCommand(kDeleteFrameCommand);
         return true;
     }
     const bool isEscape = key.IsPress(VK_ESCAPE);

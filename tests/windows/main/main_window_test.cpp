@@ -194,6 +194,20 @@ TEST_F(MainWindowTest, NothingTypedEndsTheSession) {
     });
 }
 
+// The question before the last frame goes takes the release of the key.
+TEST_F(MainWindowTest, HearsDeleteAgainWhenTheKeyWasReleasedElsewhere) {
+    RunSession([](HWND window) {
+        for (const HWND typedInto : {window, GetControlPalette()}) {
+            for (int press = 0; press < 2; ++press) {
+                gFrameList.push_back(CurrentFrame());
+                test::HoldKey(typedInto, VK_DELETE);
+                EXPECT_EQ(gFrameList.size(), 1U);
+            }
+        }
+        test::ReleaseKey(VK_DELETE);
+    });
+}
+
 TEST_F(MainWindowTest, EscapePutsThePipetteDown) {
     RunSession([](HWND window) {
         for (const HWND typedInto : {window, GetControlPalette()}) {

@@ -81,7 +81,6 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     PaletteTabs m_tabs;
     bool m_hasNewColors = false;
     bool m_showsZoom = false;
-    bool m_isDeleting = false;  // until the key is released
 };
 std::unique_ptr<ControlPalette> gPalette;
 
@@ -209,7 +208,6 @@ bool ControlPalette::OnCommand(int control, int notification) {
 }
 
 bool ControlPalette::OnKey(const KeyInput& key) {
-    if (!key.isPressed && key.key == VK_DELETE) m_isDeleting = false;
     if (!key.isPressed || key.keys & MK_ALT) return false;
     const bool isTyping = GetWindowType(key.control) == WindowType::Edit;
     switch (key.key) {
@@ -227,7 +225,7 @@ bool ControlPalette::OnKey(const KeyInput& key) {
             return isTyping && m_tabs.Frame()->TakeEnter();
         case VK_DELETE:
             if (isTyping) return false;
-            if (!std::exchange(m_isDeleting, true)) RunCommand(kDeleteFrameCommand);
+            if (!key.isRepeated) RunCommand(kDeleteFrameCommand);
             return true;
         default:
             return false;
