@@ -13,6 +13,7 @@
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
@@ -46,8 +47,8 @@ Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
     }
     const std::string chosen =
         options.chooseFile ? options.chooseFile(StartFolder()) : std::string();
-    const bool isCurrent =
-        !chosen.empty() && AreSameFile(chosen, gCurrentImage.path) && CurrentPreviewFileExists();
+    const bool isCurrent = !chosen.empty() && AreSameFile(chosen, gCurrentImage.path) &&
+                           !IsCurrentImageChanged() && CurrentPreviewFileExists();
     if (chosen.empty() || isCurrent) return {gCurrentImage.path, true};
     return {chosen};
 }
@@ -88,6 +89,12 @@ bool OpenPictureStore() {
     // Another run may have given the name to its picture meanwhile.
     if (!path.empty() && !ClaimPictureStore(gSessionFile, path)) LeaveSessionFile();
     return isOwn;
+}
+
+bool IsOtherPictureInPlace() {
+    if (!IsCurrentImageChanged()) return false;
+    const PictureIdentity own = LoadPictureIdentity(gSessionFile);
+    return !own.path.empty() && !MayBeOnePicture(own, IdentifyPicture(gCurrentImage.path));
 }
 
 std::string GetSampleImagePath() {

@@ -48,6 +48,10 @@ bool KeepFilmOfPicture(ResourceFile& store);
 // Opens the store of the current image, or a copy; false as from `OpenSessionFile`.
 bool OpenPictureStore();
 
+// Whether the current image's path leads to another photograph now, as on a second memory card. The
+// open store isn't that one's.
+bool IsOtherPictureInPlace();
+
 // The picture that comes with the program, copied into the user's data folder on first use; empty
 // when that fails.
 std::string GetSampleImagePath();

@@ -12,6 +12,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/save_frames.h"
 #include "engine/formats/jpeg_transform.h"
+#include "engine/formats/tiff_directory.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
@@ -19,6 +20,7 @@
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
+#include "support/tagged_picture.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
@@ -198,6 +200,53 @@ TEST_F(ChangedFileTest, TurnsOfTheLightTableWaitUntilThePictureIsOpened) {
         EXPECT_EQ(CurrentOrientation(), Orientation()) << "it comes only once";
     });
     EXPECT_TRUE(ReadWholeFile(path) == file);
+}
+
+// Memory cards of a camera appear at the same place, and so do their pictures.
+TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
+    const std::string path = File("DSC_0001.tif"), other = CopySample("other.jpg");
+    const auto insertCard = [&](const std::string& taken) {
+        constexpr int kTimeTaken = 36867;
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 100);
+        tags.SetTagFromInt(kTagYResolution, 100);
+        tags.SetTagText(kTimeTaken, taken);
+        const std::vector<uint8_t> samples(600 * 400, static_cast<uint8_t>(taken.back()));
+        test::WriteTaggedPicture(path, tags, 600, 400, samples);
+    };
+    const auto frameOf = [](const std::string& picture) {
+        EXPECT_EQ(OpenPicture(picture), SwitchResult::kSwitched);
+        return CurrentFrame().frameRect;
+    };
+    const auto place = [](const DoubleRect& rect) {
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = rect;
+        CurrentFrame().rotationBaseRect = rect;
+    };
+    const std::string first = "2026:12:27 08:00:01", second = "2026:12:27 12:00:02";
+    insertCard(first);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().saveFileToFile = 1;
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        frameOf(path);
+        place(kPlace);
+        insertCard(second);
+        test::AlertList alerts;
+        RunCommand(kProcessCommand);
+        EXPECT_EQ(alerts.texts.size(), 1u);
+        EXPECT_FALSE(IsCurrentImageChanged());
+        insertCard(first);
+        ZoomToCurrentFrame();
+        EXPECT_EQ(CurrentFrame().frameRect, kPlace);
+        insertCard(second);
+        ZoomToCurrentFrame();
+        place(kElsewhere);
+        frameOf(other);
+        insertCard(first);
+        EXPECT_EQ(frameOf(path), kPlace);
+        frameOf(other);
+        insertCard(second);
+        EXPECT_EQ(frameOf(path), kElsewhere);
+    });
 }
 
 }  // namespace

@@ -83,6 +83,7 @@ void ReadZoomed(const DoubleRect& area) {
 
 // In the preview as it is.
 void ZoomTo(const DoubleRect& area) {
+    if (OpenOtherPictureInPlace()) return;
     const BusyTime busy(MainBusy::kReadingPreview);
     SaveZoomInfo(gPreferenceFile, Preview().orientation.swapAxes,
                  {area, {GetRectWidth(Preview().area), GetRectHeight(Preview().area)}});
@@ -91,6 +92,7 @@ void ZoomTo(const DoubleRect& area) {
 
 // In a preview that takes the proportions of the area.
 void ZoomWindowTo(const DoubleRect& area) {
+    if (OpenOtherPictureInPlace()) return;
     const BusyTime busy(MainBusy::kReadingPreview);
     if (IsMainDialogOpen()) {
         WritableFrameSource().preview.visible = area;
@@ -179,6 +181,7 @@ void ZoomToImageRect(const DoubleRect& area) { ZoomTo(area); }
 
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
+    if (OpenOtherPictureInPlace()) return;
     const BusyTime busy(MainBusy::kReadingPreview);
     ShowWhole();
     ShowZoomed();

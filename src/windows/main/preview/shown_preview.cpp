@@ -18,6 +18,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/source_session.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
@@ -78,8 +79,16 @@ void PrepareNewPicture() {
 
 // --- Reading --------------------------------------------------------------------------------
 
+bool OpenOtherPictureInPlace() {
+    if (MainBusyState() != MainBusy::kIdle || IsSessionLent() || !IsOtherPictureInPlace())
+        return false;
+    OpenPicture(gCurrentImage.path);
+    return true;
+}
+
 void ReadPreview(bool fromFile) {
     if (MainBusyState() != MainBusy::kIdle || gCurrentImage.path.empty()) return;
+    if (OpenOtherPictureInPlace()) return;
     constexpr int kReadingText = 60365;
     const BusyTime busy(MainBusy::kReadingPreview);
     const HWND window = GetMainWindow();
