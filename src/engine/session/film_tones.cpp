@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
@@ -27,6 +28,7 @@ struct FilmTones {
     std::vector<FrameTones> frames;
 };
 FilmTones gFormerTones;
+const SessionValue kFormerTonesValue(gFormerTones, WhileLent::kNew);
 
 }  // namespace
 

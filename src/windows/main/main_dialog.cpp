@@ -116,7 +116,11 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void OnDesktopChanged(DesktopChange change) override;
 
     void SessionChanged() override { ShowFrameState(); }
-    void ImageChanged() override { RefreshToolIcons(); }
+    void ImageChanged() override {
+        m_keptFrames.clear();
+        m_keptDevelopment.reset();
+        RefreshToolIcons();
+    }
     void OrientationChanged() override;
     void SettingsChanged() override {
         ShowFrameState();
@@ -142,8 +146,8 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool m_delivers = false;
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
-    FrameList m_keptFrames;  // as they are stored
-    RawDevelopSettings m_keptDevelopment;
+    FrameList m_keptFrames;  // as the store of the current image has them
+    std::optional<RawDevelopSettings> m_keptDevelopment;
     int m_ticksToKeeping = kTicksToKeeping;
     HMONITOR m_monitor;
     bool m_isPaused = false;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/session_value.h"
 #include "engine/frames/frame_list.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
@@ -61,6 +62,18 @@ TEST_F(FilmTones, OfThePositiveAreNoneForTheNegative) {
     WritableGeneralSettings().internalNegative = 0;
     SetShadows(10, 20);
     EXPECT_FALSE(Choose(true));
+}
+
+TEST_F(FilmTones, StayWhileAnotherPictureIsWorkedOn) {
+    Choose(true);
+    SetShadows(60, 70);
+    {
+        const SessionAside person;
+        WritableCurrentImage().path = "/scans/print.jpg";
+        Choose(false);
+    }
+    EXPECT_TRUE(Choose(false));
+    EXPECT_EQ(Shadow(gFrameList.front()), 10);
 }
 
 }  // namespace

@@ -10,17 +10,21 @@
 #include "dialogs/jobs.h"
 #include "dialogs/multi_job.h"
 #include "dialogs/processing_options.h"
+#include "engine/base/alerts.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/session_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/preview/preview.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
@@ -35,10 +39,12 @@
 #include "windows/batch/jobs/job_lines.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/controls/list_boxes.h"
+#include "windows/kit/dialogs/timers.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/preview/preview_cursor.h"
 
 namespace qm {
 using namespace dialogs::jobs;
@@ -195,6 +201,75 @@ TEST_F(JobWindowTest, GivesTheSessionBackWhenTheProgramEndsMeanwhile) {
         EXPECT_TRUE(IsEditingJobEntry());
     });
     EXPECT_FALSE(IsEditingJobEntry());
+}
+
+// A click would change the colours of the wrong picture.
+TEST_F(JobWindowTest, PutsThePipetteDownBetweenTwoPictures) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        gJob->isModified = false;
+        Select({0});
+        for (const bool isEditing : {true, false}) {
+            SetActivePreviewTool(PreviewTool::kFixedPipette, kNeutralCursor);
+            Press(kEditEntry);
+            EXPECT_EQ(IsEditingJobEntry(), isEditing);
+            EXPECT_EQ(ActivePreviewTool(), PreviewTool::kFrames);
+        }
+    });
+}
+
+// An entry may begin with the same frames, which are kept in a store that ends with the edit.
+TEST_F(JobWindowTest, KeepsFramesInTheirOwnStoreAfterAnEdit) {
+    RunSession([](HWND window) {
+        const auto keep = [&] {
+            constexpr int kTicks = 50;
+            for (int i = 0; i < kTicks; ++i) test::FireTimer(window, kOutlineTimer);
+        };
+        OpenWithEntries();
+        gJob->isModified = false;
+        CurrentFrame() = gJob->entries[0].Frame();
+        CurrentFrame().saturation[0] = gJob->entries[0].Frame().saturation[0] = 33;
+        Select({0});
+        Press(kEditEntry);
+        keep();
+        Press(kEditEntry);
+        ASSERT_FALSE(IsEditingJobEntry());
+        keep();
+        FrameList stored;
+        ASSERT_TRUE(LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
+                                  gFrameSource, true));
+        EXPECT_EQ(stored.front().saturation[0], 33);
+    });
+}
+
+// Answers alerts, and looks what stands behind them.
+class PictureBehindAlerts : public AlertSink {
+ public:
+    PictureBehindAlerts() : m_windows(InstallAlertSink(this)) {}
+    ~PictureBehindAlerts() override { InstallAlertSink(m_windows); }
+    int Show(const AlertRequest&) override {
+        m_wasThere.push_back(HasPreview() && !IsSessionLent());
+        return kAlertOk;
+    }
+    const std::vector<bool>& WasThere() const { return m_wasThere; }
+
+ private:
+    AlertSink* m_windows;
+    std::vector<bool> m_wasThere;
+};
+
+TEST_F(JobWindowTest, ShowsTheOpenPictureWhileItSaysThatAnEntryIsGone) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        gJob->isModified = false;
+        gJob->entries[0].kind = JobEntryKind::kFile;
+        gJob->entries[0].path = "/gone.tif";
+        Select({0});
+        const PictureBehindAlerts alerts;
+        Press(kEditEntry);
+        EXPECT_FALSE(IsEditingJobEntry());
+        EXPECT_EQ(alerts.WasThere(), std::vector{true});
+    });
 }
 
 TEST_F(JobWindowTest, EditsInTheMainWindowThoughTheLightTableWasShown) {

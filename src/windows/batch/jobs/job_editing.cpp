@@ -66,6 +66,13 @@ void StartAutomaticWork(const JobEntry& entry) {
     if (adjusts) WritableGeneralSettings().autoWithADF = 0;
 }
 
+void GiveMainWindowBack() {
+    EndEditingEntry();
+    TellWindows();
+    ShowCurrentImage();
+    RefreshJobWindow();
+}
+
 // The session must be lent already. `isSamePicture`: whether the frame lies where it was made.
 ImageError LoadEntryIntoSession(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
@@ -109,16 +116,24 @@ bool StartEditingEntry(size_t index) {
     const bool isNumbered = !entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture;
     if (isNumbered) return false;
     if (gEditing) AskToWriteBack();
-    auto loan =
-        gEditing ? std::move(gEditing->loan) : std::make_unique<LentSession>(LentSession::kShown);
+    std::unique_ptr<LentSession> newLoan;
+    if (!gEditing) newLoan = std::make_unique<LentSession>(LentSession::kShown);
     bool isSamePicture = true;
-    if (const ImageError result = LoadEntryIntoSession(entry, *loan, isSamePicture);
-        result != kNoImageError) {
-        if (gEditing) gEditing->loan = std::move(loan);  // the other entry is still there
+    ImageError result = kNoImageError;
+    try {
+        result = LoadEntryIntoSession(entry, gEditing ? *gEditing->loan : *newLoan, isSamePicture);
+    } catch (...) {
+        // The session may be that of neither entry.
+        if (gEditing) GiveMainWindowBack();
+        throw;
+    }
+    if (result != kNoImageError) {
+        newLoan.reset();  // the person's picture stands behind the message
         ShowImageError(entry.path, result);
         return false;
     }
-    gEditing = Editing{index, {}, std::move(loan)};
+    if (gEditing) newLoan = std::move(gEditing->loan);
+    gEditing = Editing{index, {}, std::move(newLoan)};
     TellWindows();
     ShowCurrentImage();
     gEditing->start = GetEditedState();
@@ -140,10 +155,7 @@ void EndEditingEntry() {
 void AskAndEndEditing() {
     if (!gEditing) return;
     AskToWriteBack();
-    EndEditingEntry();
-    TellWindows();
-    ShowCurrentImage();
-    RefreshJobWindow();
+    GiveMainWindowBack();
 }
 
 }  // namespace qm

@@ -31,6 +31,7 @@
 #include "windows/main/companion/basic_mode.h"
 #include "windows/main/main_busy.h"
 #include "windows/main/palette/palette_places.h"
+#include "windows/main/palette/palette_tools.h"
 #include "windows/main/preview/zoom_menu.h"
 #include "windows/main/tool_column.h"
 
@@ -117,6 +118,7 @@ void ReadPreview(bool fromFile) {
 
 void ShowCurrentImage() {
     if (!GetMainWindow()) return;
+    PutPreviewToolDown();  // it was taken for the other picture
     ShowPictureSettingsPanel();
     ResizePreviewArea();
     if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
