@@ -9,6 +9,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
@@ -93,7 +94,8 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
     }
     const std::vector<std::string> stores = FindStoresOf(chosen);
     const std::vector<std::string> kept = MoveFilesToTrash(owner, chosen);
-    DeleteStoresWithoutPictures(stores);
+    // A disk that was taken away during a question has its pictures still.
+    if (std::ranges::none_of(kept, IsMissing)) DeleteStoresWithoutPictures(stores);
     std::erase_if(chosen, [&](const std::string& picture) {
         return std::ranges::find(kept, picture) != kept.end();
     });
