@@ -199,7 +199,8 @@ bool WithStore(const std::string& path, const Work& work) {
 // The old place counts, too: the disk of it may come back.
 bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     const PictureIdentity before = LoadPictureIdentity(store);
-    if (picture.size == 0 && !before.path.empty()) return true;  // it isn't there now
+    // It isn't there now, or can't be read: what is known of its content stays.
+    if (picture.sample == 0 && !before.path.empty()) return true;
     if (picture.taken.size() < before.taken.size()) picture.taken = before.taken;
     picture.formerPaths = before.formerPaths;
     picture.formerPaths.push_back(before.path);

@@ -28,6 +28,7 @@
 #include "engine/source/source_session.h"
 #include "platform/base/files.h"
 #include "support/data_home.h"
+#include "support/failing_reads.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 
@@ -317,6 +318,22 @@ TEST_F(ImageSourceTest, GivesNamesakesStoresOfTheirOwn) {
         EXPECT_EQ(listed.size(), 3u) << name;
     }
     EXPECT_EQ(m_alerts.count, 0);
+}
+
+TEST_F(ImageSourceTest, KnowsAMovedPictureThatCouldNotBeReadOnce) {
+    const std::string path = MakePicture("one.tif"), moved = m_home.Folder().File("two.tif");
+    const std::string name = CreatePictureStore(path, {});
+    const auto claim = [&](int failingRead) {
+        ResourceFile store;
+        const test::FailingRead failure(path, failingRead);
+        EXPECT_TRUE(store.Open(GetStorePath(name)) && ClaimPictureStore(store, path));
+        return failure.HasHappened();
+    };
+    for (int number = 0; claim(number); ++number) {
+        std::filesystem::rename(path, moved);
+        EXPECT_EQ(FindPictureStore(moved), GetStorePath(name)) << number;
+        std::filesystem::rename(moved, path);
+    }
 }
 
 // As earlier versions have left them: named after the picture, and some don't say whose they are.
