@@ -39,6 +39,17 @@ bool CanReadAllFolders(const std::string& folder) {
     return !error;
 }
 
+// Cameras write on, and a folder may not have answered at first.
+std::vector<std::string> FindLatePictures(const std::string& folder,
+                                          const std::vector<std::string>& known,
+                                          const std::vector<RenamedFile>& done) {
+    std::set<std::string> left;
+    for (std::string& path : CollectImageFiles(folder)) left.insert(std::move(path));
+    for (const std::string& path : known) left.erase(path);
+    for (const RenamedFile& file : done) left.erase(file.to);  // in a folder on the card
+    return {left.begin(), left.end()};
+}
+
 void StoreRecord(int32_t id, std::span<const uint8_t> data) {
     if (!data.empty()) {
         AddResource(gPreferenceFile, kImportType, id, data, "");
@@ -159,8 +170,11 @@ struct CardImporter::State {
         };
         MoveAndRenameResult result;
         const bool isComplete = RunGuarded("CardImporter", [&] {
-            result = MoveAndRename(CollectImageFiles(request.source), request.naming,
-                                   request.destination, tell);
+            const std::vector<std::string> pictures = CollectImageFiles(request.source);
+            result = MoveAndRename(pictures, request.naming, request.destination, tell);
+            if (result.wasCancelled) return;
+            const auto late = FindLatePictures(request.source, pictures, result.done);
+            result.failed.insert(result.failed.end(), late.begin(), late.end());
         });
         // People empty a card when all has been copied.
         const std::string source = NormalizePath(request.source);  // messages show its name

@@ -1,7 +1,7 @@
 #include "engine/lighttable/card_import.h"
 
-#include <condition_variable>
-#include <mutex>
+#include <functional>
+#include <future>
 #include <set>
 
 #include "album_folder.h"
@@ -25,6 +25,14 @@ class CardImport : public AlbumFolders {
     }
     std::string Card(const std::string& name = "") const {
         return Temp().Path().string() + "/card/" + name;
+    }
+    static MoveAndRenameResult Import(const ImportRequest& request,
+                                      const std::function<void(const ImportProgress&)>& progress) {
+        std::promise<MoveAndRenameResult> result;
+        CardImporter importer(request, {progress, [&](MoveAndRenameResult done) {
+                                            result.set_value(std::move(done));
+                                        }});
+        return result.get_future().get();
     }
 };
 
@@ -67,25 +75,27 @@ TEST_F(CardImport, BringsAllPicturesAndLeavesTheCardAsItIs) {
     const auto request = MakeImportRequest(FindCardPictureFolder(Card()), "Trip", {});
     ASSERT_TRUE(request);
 
-    std::mutex lock;
-    std::condition_variable changed;
-    std::optional<MoveAndRenameResult> result;
-    CardImporter importer(*request, {[](ImportProgress) {},
-                                     [&](MoveAndRenameResult done) {
-                                         const std::scoped_lock held(lock);
-                                         result = std::move(done);
-                                         changed.notify_all();
-                                     }});
-    std::unique_lock held(lock);
-    changed.wait(held, [&] { return result.has_value(); });
-    EXPECT_EQ(result->done.size(), kPictures);
-    EXPECT_TRUE(result->failed.empty());
+    const MoveAndRenameResult result = Import(*request, [](const ImportProgress&) {});
+    EXPECT_EQ(result.done.size(), kPictures);
+    EXPECT_TRUE(result.failed.empty());
     std::multiset<std::string> arrived;
     for (const FolderEntry& entry : ListFolder(Albums() + "Trip")) {
         arrived.insert(Read(Albums() + "Trip/" + entry.name));
     }
     EXPECT_EQ(arrived, contents);
     EXPECT_EQ(CollectImageFiles(Card()).size(), kPictures);
+}
+
+// A folder that couldn't be read at first looks like this, too.
+TEST_F(CardImport, NamesPicturesThatAppearMeanwhile) {
+    const std::string late = Card("DCIM/101/late.jpg");
+    Write(Card("DCIM/100/early.jpg"), "early");
+    Write(Card("DCIM/101/early.jpg"), "early");
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const auto request = MakeImportRequest(Card("DCIM/"), "Trip", {});
+    const auto result = Import(*request, [&](const ImportProgress&) { Write(late, "late"); });
+    EXPECT_EQ(result.done.size(), 2u);
+    EXPECT_EQ(result.failed, std::vector{late});
 }
 
 TEST_F(CardImport, RemembersItsChoices) {
