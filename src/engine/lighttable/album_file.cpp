@@ -470,8 +470,10 @@ std::string GetImageCaption(const std::string& path) {
     if (!status || !status->isRegularFile) return {};
     const std::scoped_lock lock(gCommentsLock);
     if (gComments.path != album || !IsSameFile(gComments.status, *status)) {
-        gComments = {album, *status, {}};
-        for (AlbumEntry& entry : ReadAlbumEntries(album)) {
+        std::vector<AlbumEntry> entries = ReadAlbumEntries(album);
+        // It may have none, or can't be read now. Then it is asked again.
+        gComments = {album, entries.empty() ? FileStatus() : *status, {}};
+        for (AlbumEntry& entry : entries) {
             gComments.comments.try_emplace(std::move(entry.path), std::move(entry.comment));
         }
     }

@@ -100,13 +100,18 @@ void Apply(const Changes& changes, KeptTurns& turns) {
 }
 
 bool WriteTurns(const Changes& changes) {
-    const KeptTurns before = ReadTurns();
-    KeptTurns turns = before;
-    Apply(changes, turns);
-    if (turns == before) return true;
+    if (changes.empty()) return true;
+    const std::string path = FilePath();
     ResourceFile file;
-    if (!OpenSharedStore(file, FilePath())) return false;
-    turns = ReadTurns(file);  // another run may have come first
+    // What can't be read now may have turns that change.
+    if (file.OpenReadOnly(path) || IsMissing(path)) {
+        const KeptTurns before = ReadTurns(file);
+        KeptTurns turns = before;
+        Apply(changes, turns);
+        if (turns == before) return true;
+    }
+    if (!OpenSharedStore(file, path)) return false;
+    KeptTurns turns = ReadTurns(file);  // another run may have come first
     Apply(changes, turns);
     return AddResource(file, kTurnsType, kTurnsId, Encode(turns), "");
 }

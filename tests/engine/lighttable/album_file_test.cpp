@@ -5,6 +5,7 @@
 #include "album_folder.h"
 #include "engine/base/bytes/byte_fields.h"
 #include "platform/base/files.h"
+#include "support/no_open_files.h"
 
 namespace qm::test {
 namespace {
@@ -142,6 +143,20 @@ TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
     EXPECT_TRUE(album->SyncWithFolder());
     EXPECT_FALSE(album->Save());
     EXPECT_EQ(album->entries.size(), 1);
+}
+
+TEST_F(AlbumFile, CommentsComeBackWhenTheyCannotBeReadOnce) {
+    if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
+    Write(InTrip("a.jpg"), "a");
+    std::optional<Album> album = Album::Open("Trip");
+    album->entries = {MakeEntry(InTrip("a.jpg"))};
+    album->entries[0].comment = "kept";
+    ASSERT_TRUE(album->Save());
+    {
+        const test::NoOpenFiles silence;
+        EXPECT_EQ(GetImageCaption(InTrip("a.jpg")), "");
+    }
+    EXPECT_EQ(GetImageCaption(InTrip("a.jpg")), "kept");
 }
 
 TEST_F(AlbumFile, SurvivesDamagedRecords) {

@@ -11,6 +11,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "support/data_home.h"
+#include "support/no_open_files.h"
 #include "support/small_files.h"
 
 namespace qm {
@@ -73,6 +74,20 @@ TEST_F(KeptTurnsTest, ArriveOnceWhereverThePictureIsByThen) {
         EXPECT_TRUE(FindKeptTurn(way.now)) << "the light table goes on showing it so";
         fs::remove(way.now);
     }
+}
+
+TEST_F(KeptTurnsTest, ThatWereTakenBackStaySoWhenTheirFileCannotBeReadOnce) {
+    if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
+    const std::string path = File("card/a.jpg");
+    Turn(path);
+    KeepTurn(path, {});
+    {
+        const test::NoOpenFiles silence;
+        SaveKeptTurns();
+    }
+    EXPECT_FALSE(FindKeptTurn(path));
+    SaveKeptTurns();
+    EXPECT_FALSE(FindKeptTurn(path));
 }
 
 TEST_F(KeptTurnsTest, BelongToOneFile) {

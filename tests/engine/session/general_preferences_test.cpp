@@ -1,7 +1,6 @@
 #include "engine/session/general_preferences.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 #include <array>
 #include <cstring>
@@ -23,6 +22,7 @@
 #include "platform/base/string_table.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/no_open_files.h"
 #include "support/session_end.h"
 
 namespace qm {
@@ -225,12 +225,8 @@ TEST_F(GeneralPreferences, OfACopyEndWithIt) {
 TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
     const std::string text = LoadString(60305);
     [[maybe_unused]] const auto withTooManyFiles = [&] {
-        rlimit usual;
-        getrlimit(RLIMIT_NOFILE, &usual);
-        const rlimit none{0, usual.rlim_max};
-        setrlimit(RLIMIT_NOFILE, &none);
+        const test::NoOpenFiles silence;
         LoadGeneralPreferences(m_context);
-        setrlimit(RLIMIT_NOFILE, &usual);
     };
     // As on a network disk that doesn't answer, nobody can say whether the file is there.
     const auto withoutFolder = [&] {
