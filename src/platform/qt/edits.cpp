@@ -29,29 +29,8 @@ intptr_t LineProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
             if (isSame) Notify(window.handle, EN_CHANGE);
             return 1;
         }
-        case EM_GETSEL:
-            return edit->hasSelectedText()
-                       ? MakeSelection(edit->selectionStart(), edit->selectionEnd())
-                       : MakeSelection(edit->cursorPosition(), edit->cursorPosition());
-        case EM_SETSEL: {
-            const int start = static_cast<int>(wParam);
-            const int length = static_cast<int>(edit->text().size());
-            const int end = lParam < 0 ? length : std::min(static_cast<int>(lParam), length);
-            edit->deselect();
-            if (start >= 0) edit->setSelection(std::min(start, end), std::abs(end - start));
-            return 0;
-        }
-        case EM_REPLACESEL:
-            edit->insert(QString::fromUtf8(reinterpret_cast<const char*>(lParam)));
-            return 0;
-        case EM_LIMITTEXT:
-            edit->setMaxLength(wParam ? static_cast<int>(wParam) : 32767);
-            return 0;
-        case EM_SETREADONLY:
-            edit->setReadOnly(wParam != 0);
-            return 1;
         default:
-            return 0;
+            return EditLine(edit, message, wParam, lParam);
     }
 }
 
@@ -94,6 +73,34 @@ intptr_t LongProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
 }
 
 }  // namespace
+
+intptr_t EditLine(QLineEdit* edit, unsigned message, uintptr_t wParam, intptr_t lParam) {
+    switch (message) {
+        case EM_GETSEL:
+            return edit->hasSelectedText()
+                       ? MakeSelection(edit->selectionStart(), edit->selectionEnd())
+                       : MakeSelection(edit->cursorPosition(), edit->cursorPosition());
+        case EM_SETSEL: {
+            const int start = static_cast<int>(wParam);
+            const int length = static_cast<int>(edit->text().size());
+            const int end = lParam < 0 ? length : std::min(static_cast<int>(lParam), length);
+            edit->deselect();
+            if (start >= 0) edit->setSelection(std::min(start, end), std::abs(end - start));
+            return 0;
+        }
+        case EM_REPLACESEL:
+            edit->insert(QString::fromUtf8(reinterpret_cast<const char*>(lParam)));
+            return 0;
+        case EM_LIMITTEXT:
+            edit->setMaxLength(wParam ? static_cast<int>(wParam) : 32767);
+            return 0;
+        case EM_SETREADONLY:
+            edit->setReadOnly(wParam != 0);
+            return 1;
+        default:
+            return 0;
+    }
+}
 
 QWidget* MakeEdit(Window& record, QWidget* parent) {
     if (record.style & ES_MULTILINE) {

@@ -242,6 +242,8 @@ int LiveDrawingObjects();
 QWidget* MakeButton(Window& record, QWidget* parent);
 QWidget* MakeStatic(Window& record, QWidget* parent);
 QWidget* MakeEdit(Window& record, QWidget* parent);
+// The EM_... messages of a line that is edited, also of that in a combo box.
+intptr_t EditLine(QLineEdit* edit, unsigned message, uintptr_t wParam, intptr_t lParam);
 QWidget* MakeRichEdit(Window& record, QWidget* parent);
 QWidget* MakeComboBox(Window& record, QWidget* parent);
 QWidget* MakeListBox(Window& record, QWidget* parent);

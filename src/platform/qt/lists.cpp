@@ -227,7 +227,7 @@ intptr_t ComboProc(Window& window, unsigned message, uintptr_t wParam, intptr_t 
             if (combo->lineEdit()) combo->lineEdit()->setMaxLength(wParam ? position : 32767);
             return 1;
         default:
-            return 0;
+            return combo->lineEdit() ? EditLine(combo->lineEdit(), message, wParam, lParam) : 0;
     }
 }
 

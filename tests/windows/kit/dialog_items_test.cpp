@@ -106,6 +106,20 @@ TEST_F(DialogItemsTest, CombosCountFromOne) {
     EXPECT_EQ(ComboGetCount(m_dialog, 20), 3);
 }
 
+// Both are fields in which a person types over what is proposed.
+TEST(EditedTexts, AreReplacedOnceTheyAreSelected) {
+    const int id = test::AddTemplate("dialog 90118 \"Name\"\n  edit 10\n  combo 11 editable\n");
+    const HWND dialog = CreateDialogParam(id, nullptr, nullptr);
+    ShowWindow(dialog, SW_SHOW);
+    for (const int field : {10, 11}) {
+        SetItemText(dialog, field, "Proposed");
+        FocusItemAndSelect(dialog, field);
+        test::Type(GetDlgItem(dialog, field), "Film");
+        EXPECT_EQ(GetItemText(dialog, field), "Film");
+    }
+    DestroyWindow(dialog);
+}
+
 TEST_F(DialogItemsTest, TextsGetTheWidthThatTheyNeed) {
     const HWND text = GetDlgItem(m_dialog, 50);
     RECT before, after;
