@@ -30,6 +30,12 @@ if(QM_SANITIZE)
     set(CMAKE_C_FLAGS_RELEASE "-O1 -g1")
 endif()
 
+if(QM_FUZZ)
+    add_compile_options(-fsanitize=address,fuzzer-no-link -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=address)
+    add_compile_definitions(_GLIBCXX_ASSERTIONS)
+endif()
+
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_C_COMPILER_LAUNCHER ${CCACHE})

@@ -8,16 +8,14 @@
 #include <random>
 
 #include "engine/base/bytes/byte_fields.h"
-#include "engine/formats/file_tags.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_reader.h"
 #include "engine/formats/jpeg_transform.h"
 #include "engine/formats/photo_cd_reader.h"
 #include "engine/formats/psd_reader.h"
 #include "engine/formats/tiff_reader.h"
-#include "engine/image/packed_bitmap.h"
+#include "exercise_reader.h"
 #include "made_files.h"
-#include "picture_files.h"
 #include "support/processor_time.h"
 
 namespace qm::test {
@@ -82,42 +80,6 @@ void Damage(std::vector<uint8_t>& bytes, std::mt19937& random) {
     }
 }
 
-// Asks for all that a reader can tell. Answers whether there were rows.
-bool Exercise(ImageReader& reader) {
-    reader.SetColors(PlainColors());
-    reader.AllowCmyk();
-    reader.AllowDeepSamples();
-    ImageFileInfo info;
-    const bool isOpen =
-        reader.ReadImageInfo(&info) == kNoImageError && reader.StartRows(100000) == kNoImageError;
-    if (isOpen) {
-        std::vector<uint8_t> row(info.info.width);
-        int32_t delivered = 0;
-        ImageError result = kNoImageError;
-        for (int32_t y = 1; y <= std::min(info.info.height, 300) && result == kNoImageError; ++y)
-            result = reader.ReadRowChannel(y, 0, info.info.channels - 1, row, delivered);
-        reader.ReadRowChannel(1, info.info.width / 2, 0, row, delivered);  // back again
-        reader.EndRows();
-    }
-    PackedDib target = CreateDib(20, 20, 32, true);
-    reader.DrawPreview(target, PreviewMode::kBest);
-
-    ImageTagRequest requests[6];
-    requests[0].group = kTagImageDescription;
-    requests[1] = {kTagExifIfd, kTagMakerNote, {}};
-    requests[2] = {kTagExifIfd, 33434, {}};
-    requests[3] = {kTagGpsIfd, 2, {}};
-    requests[4].group = kTagPrintIm;
-    requests[5] = {kTagPrintIm, 3, {}};
-    reader.GetTags(requests);
-    reader.GetIfdBlock(kTagExifIfd);
-    reader.GetDescriptionBlocks();
-    reader.GetImageResource(kResourceIptc);
-    reader.CopyEmbeddedProfile();
-    reader.LoadTags();
-    return isOpen;
-}
-
 TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
     const char* wanted = std::getenv("QM_DAMAGED_FILES");
     const int count = wanted ? std::atoi(wanted) : 1000;
@@ -131,7 +93,7 @@ TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
         std::vector<uint8_t> bytes = fixture.bytes;
         Damage(bytes, random);
         const double start = test::ProcessorSeconds();
-        opened += Exercise(*fixture.open(MakeMemorySource(bytes)));
+        opened += ExerciseReader(*fixture.open(MakeMemorySource(bytes)));
         RotateJpegDataLossless(bytes, JpegTransform::kRotate90);
         EXPECT_LT(test::ProcessorSeconds() - start, 10);
     }

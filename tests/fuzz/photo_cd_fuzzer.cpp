@@ -1,0 +1,8 @@
+#include "engine/formats/photo_cd_reader.h"
+#include "exercise_reader.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    qm::PhotoCdReader reader(qm::MakeMemorySource({data, data + size}));
+    qm::test::ExerciseReader(reader);
+    return 0;
+}
