@@ -81,6 +81,14 @@ void ShowTurnedPreview() {
     TheSessionView().FrameChanged();
 }
 
+// When frames were placed on another picture than the file holds now.
+bool ShowChangedPicture() {
+    if (!IsCurrentImageChanged()) return false;
+    ReadPreview(false);
+    ShowWarning(kPictureChanged);
+    return true;
+}
+
 // Whether JPEG files will be written that have more than 8 bits a sample.
 bool MakesDeepJpegs() {
     const auto isDeep = [](const FrameSettings& frame) { return frame.bitsPerChannel > 8; };
@@ -145,12 +153,7 @@ void ProcessFrames() {
         FlushPendingFieldCorrection();
         return WriteBackEditedEntry();
     }
-    // Frames were placed on another picture than the file holds now.
-    if (IsCurrentImageChanged()) {
-        ReadPreview(false);
-        ShowWarning(kPictureChanged);
-        return;
-    }
+    if (ShowChangedPicture()) return;
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
     if (savesFiles && !ChooseOutputFile(GetActiveWindow())) return;
     if (!CheckOutputBeforeBatch()) return;
@@ -179,6 +182,7 @@ void ProcessFrames() {
 }
 
 void PrintFrame() {
+    if (ShowChangedPicture()) return;
     const BusyTime busy(MainBusy::kOutput);
     RunSimplePrint(GetMainWindow());
 }
@@ -311,6 +315,7 @@ void GuardClonedPixels() {
 }
 
 void ShowFrameOnFullScreen() {
+    if (ShowChangedPicture()) return;
     const std::optional<std::string> folder = EnsureTempFolder();
     if (!folder) return MessageBeep();
     const std::string path = *folder + "/full-screen.tif";

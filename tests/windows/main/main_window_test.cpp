@@ -693,13 +693,17 @@ TEST_F(MainWindowTest, ShowsAChangedPictureBeforeItIsProcessed) {
     RunSession([&](HWND) {
         ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
         ASSERT_FALSE(IsCurrentImageChanged());
-        std::filesystem::last_write_time(
-            path, std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
-        test::AnswerAlert(IDOK);
-        EXPECT_TRUE(RunCommand(kProcessCommand));
-        EXPECT_TRUE(test::LastAlert().starts_with("The file of this picture has changed."));
-        EXPECT_FALSE(IsCurrentImageChanged());
-        EXPECT_TRUE(HasPreview());
+        int seconds = 0;
+        for (const int command : {kProcessCommand, kPrintCommand, kFullScreenCommand}) {
+            seconds += 5;
+            std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() +
+                                                       std::chrono::seconds(seconds));
+            test::AnswerAlert(IDOK);
+            EXPECT_TRUE(RunCommand(command));
+            EXPECT_TRUE(test::LastAlert().starts_with("The file of this picture has changed."));
+            EXPECT_FALSE(IsCurrentImageChanged()) << command;
+            EXPECT_TRUE(HasPreview());
+        }
     });
 }
 
