@@ -106,7 +106,7 @@ void LightTableWindow::DeleteCurrentAlbum() {
         ShowWarning(kStillCopyingText);
         return;
     }
-    if (!MayDelete({RemovePathFileName(m_album->Folder())})) return;
+    if (!MayTakeAway({RemovePathFileName(m_album->Folder())})) return;
     m_album->Save();
     if (!DeleteAlbum(m_window, name)) return;
     m_album->Close();

@@ -255,7 +255,7 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
     } else if (source == DragSource::kAlbums) {
         DeleteCurrentAlbum();
     } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
-        if (paths.size() != 1 || !MayDelete(paths) || !AskToDeleteFolder(m_window, paths.front()))
+        if (paths.size() != 1 || !MayTakeAway(paths) || !AskToDeleteFolder(m_window, paths.front()))
             return;
         const std::optional<std::string> next = m_folderTree->RemoveFolder(paths.front());
         if (next && !next->empty()) m_folderTree->SetCurrentFolderPath(*next, true);

@@ -66,11 +66,12 @@ void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
 }
 
 // Nothing would be left of a picture whose cell in the album only waits for the copy.
-bool LightTableWindow::MayDelete(const std::vector<std::string>& paths) const {
+bool LightTableWindow::MayTakeAway(const std::vector<std::string>& paths) const {
     constexpr int kStillCopyingText = 7038;
     const bool isImported =
         m_importer && std::ranges::any_of(paths, [this](const std::string& path) {
-            return IsPathInside(path, m_importedFolder) || IsPathInside(m_importedFolder, path);
+            return IsPathInside(path, m_importSource) || IsPathInside(m_importSource, path) ||
+                   IsPathInside(m_importTarget, path);
         });
     if (m_dropsToAdd == 0 && !isImported && !m_copies->NeedAnyOf(paths)) return true;
     ShowWarning(kStillCopyingText);
@@ -78,7 +79,7 @@ bool LightTableWindow::MayDelete(const std::vector<std::string>& paths) const {
 }
 
 void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths) {
-    if (paths.empty() || !MayDelete(paths)) return;
+    if (paths.empty() || !MayTakeAway(paths)) return;
     FilesGone(DeletePictures(m_window, paths));
 }
 

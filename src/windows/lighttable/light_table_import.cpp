@@ -18,7 +18,8 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
     m_cards.Rearm();  // the cards that are there were offered
     ShowCurrentAlbum();
     if (!request) return;
-    m_importedFolder = NormalizePath(request->source);
+    m_importSource = NormalizePath(request->source);
+    m_importTarget = NormalizePath(request->destination);
     m_importer = std::make_unique<CardImporter>(
         std::move(*request),
         CardImporter::Reports{

@@ -237,6 +237,7 @@ void LightTableWindow::CreateTrees() {
             [this](const FolderDrag& drag) {
                 StartDragOut(DragSource::kFolders, drag.pictures, drag.image, drag.hotSpot);
             },
+        .mayRename = [this](const std::string& folder) { return MayTakeAway({folder}); },
     });
     place.combo = 0;
     place.foldersOnly = true;
@@ -250,6 +251,7 @@ void LightTableWindow::CreateTrees() {
             [this](const FolderDrag& drag) {
                 StartDragOut(DragSource::kAlbums, drag.pictures, drag.image, drag.hotSpot);
             },
+        .mayRename = [this](const std::string& folder) { return MayTakeAway({folder}); },
         .acceptsName = [](const std::string& name) { return IsAlbumName(name); },
     });
 }

@@ -155,8 +155,9 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void ExportCurrentAlbum();
 
     // --- Files (light_table_files.cpp) ---
-    // False while some of them, or what lies in them, are still to be copied; the person is told.
-    bool MayDelete(const std::vector<std::string>& paths) const;
+    // False while some of them, or what lies in them, are still to be copied, or a card is imported
+    // into one of these folders. The person is told.
+    bool MayTakeAway(const std::vector<std::string>& paths) const;
     void DeleteFiles(const std::vector<std::string>& paths);
     void DeleteOverviewPictures(const std::function<bool(const PictureItem&)>& isChosen);
     void DeleteAlbumPictures(const std::function<bool(const PictureItem&)>& isChosen);
@@ -245,8 +246,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     std::unique_ptr<AlbumCopies> m_copies;
     std::unique_ptr<AlbumConverter> m_converter;
     CardWatch m_cards;
-    std::unique_ptr<CardImporter> m_importer;  // null when nothing is imported
-    std::string m_importedFolder;
+    std::unique_ptr<CardImporter> m_importer;    // null when nothing is imported
+    std::string m_importSource, m_importTarget;  // folders
     ImportProgress m_importProgress;
 
     // --- Drag and drop ---

@@ -216,6 +216,20 @@ class AlbumTest : public LightTableTest {
     static void WaitFor(const std::function<bool()>& isDone) {
         EXPECT_TRUE(test::PumpUntil(isDone));
     }
+    void NameAlbum(int row, const char* name) const {
+        test::ClickTab(m_window, kSideTabs, 1);
+        const int scale = GetWindowScale(m_window);
+        const POINT label{(2 + 5 + 16 + 5 + 10) * scale, (2 + 20 * row + 10) * scale};
+        test::WhenModal([name](HWND box) {
+            SetDlgItemText(box, dialogs::edit_box::kOneLine, name);
+            test::ClickItem(box, dialogs::edit_box::kOk);
+        });
+        POINT onScreen = label;
+        ClientToScreen(Item(kFolderTree), &onScreen);
+        test::Script({{onScreen}});  // the button is up at the next look
+        test::DoubleClick(Item(kFolderTree), label);
+        test::Script({});
+    }
     size_t StoredEntries(bool waiting) const {
         const std::optional<Album> album = Album::Open(GetCurrentAlbumName());
         return static_cast<size_t>(
@@ -262,18 +276,7 @@ TEST_F(AlbumTest, GoesOnCopyingWhenAnotherAlbumIsShownOrTheNameChanges) {
     WaitFor([&] { return countIn(first) == 2; });
 
     drop();
-    test::ClickTab(m_window, kSideTabs, 1);
-    const int scale = GetWindowScale(m_window);
-    const POINT secondName{(2 + 5 + 16 + 5 + 10) * scale, (2 + 20 + 10) * scale};
-    test::WhenModal([](HWND box) {
-        SetDlgItemText(box, dialogs::edit_box::kOneLine, "Garden");
-        test::ClickItem(box, dialogs::edit_box::kOk);
-    });
-    POINT onScreen = secondName;
-    ClientToScreen(Item(kFolderTree), &onScreen);
-    test::Script({{onScreen}});  // the button is up at the next look
-    test::DoubleClick(Item(kFolderTree), secondName);
-    test::Script({});
+    NameAlbum(1, "Garden");
     EXPECT_EQ(GetCurrentAlbumName(), "Garden");
     WaitFor([&] { return countIn("Garden") == 2; });
     EXPECT_EQ(countIn("Zoo"), -1);
@@ -401,6 +404,25 @@ TEST_F(CopyingTest, SaysWhatEscapeHasStopped) {
     test::Key(Item(kAlbum), VK_ESCAPE);
     const bool isComplete = AlbumFiles().size() == kFiles;
     EXPECT_EQ(m_alerts.texts.empty(), isComplete);
+}
+
+TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
+    constexpr int kImport = 2;
+    constexpr size_t kFiles = 40;
+    fs::create_directories(Folder() + "/card/DCIM");
+    for (size_t n = 0; n < kFiles; ++n) {
+        test::WriteTiff(Folder() + "/card/DCIM/" + std::to_string(n) + ".tif",
+                        test::TestPicture(1000, 700, 3, 8));
+    }
+    test::UseRemovableVolumes({Folder() + "/card/"});
+    test::AnswerMenu(kImport);
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    test::Click(Item(kCardTool));
+    WaitFor([&] { return !AlbumFiles().empty(); });
+    NameAlbum(0, "Garden");
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    test::UseRemovableVolumes({});
+    EXPECT_EQ(AlbumFiles().size(), kFiles);
 }
 
 // The card may come back.

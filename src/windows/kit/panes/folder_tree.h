@@ -50,6 +50,8 @@ struct FolderTreeCallbacks {
     // How many pictures fit into a template, shown behind its name. With this function names stand
     // without their extension.
     std::function<int(const std::string& file)> countTemplateEntries = {};
+    // Asked before a person types another name. Who answers no says why.
+    std::function<bool(const std::string& folder)> mayRename = {};
     // Whether a folder may be called so; asked beside the usual rules.
     std::function<bool(const std::string& name)> acceptsName = {};
 };

@@ -37,6 +37,7 @@ bool IsUnreadableName(const std::string& name, const std::string& typed) {
 void FolderTreeView::RenameNode(int row) {
     constexpr int kFieldHeight = 18;
     if (!m_rows[row].IsFolder()) return;
+    if (m_callbacks.mayRename && !m_callbacks.mayRename(m_rows[row].path)) return;
     RECT field = CellsOf(row).label;
     field.right = GetContentRect().right;
     field.bottom = field.top + Units(kFieldHeight);
