@@ -4,7 +4,10 @@
 #include <cups/cups.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
+
+#include "platform/base/files.h"
 
 namespace qm {
 namespace {
@@ -438,8 +441,11 @@ bool Printer::EndDoc() {
         isDone = SendToQueue(m_state->printer, m_state->file, m_state->title, m_state->error);
         if (isDone) m_state->printer.setCopyCount(1);  // they were for this document
     } else if (isWhole) {
-        std::filesystem::rename(file, FromQt(m_state->target), error);
-        isDone = !error;
+        // Network disks may notice only now that they are full, when the older file is still there.
+        const bool isStored = SyncFile(OpenFile(file, FileAccess::Read));
+        if (!isStored) error = {errno, std::generic_category()};
+        if (isStored) std::filesystem::rename(file, FromQt(m_state->target), error);
+        isDone = isStored && !error;
         if (error) m_state->error = error.message();
     }
     if (m_state->target.isEmpty() || !isDone) std::filesystem::remove(file, error);
