@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -299,9 +300,10 @@ HostResult HandleStart(AcquireRecord& record) {
 
     MovePreferenceFileToPrefs();
     // A copy is all that hot folders need, so nobody has to know that the stores are in use.
-    if (gHostFlags.isHotFolderLauncher) SuppressAlerts(true);
+    std::optional<NoAlerts> quiet;
+    if (gHostFlags.isHotFolderLauncher) quiet.emplace();
     const StoreAccess stores;
-    if (gHostFlags.isHotFolderLauncher) SuppressAlerts(false);
+    quiet.reset();
     SetIsStoreNeeded(IsPictureInJobs);
     LoadCameraProfiles();
     const auto offerSupport = [&] {

@@ -11,6 +11,7 @@
 #include "dialogs/multi_job.h"
 #include "dialogs/processing_options.h"
 #include "engine/base/alerts.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/session_value.h"
 #include "engine/base/text/text_cut.h"
@@ -24,6 +25,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/preview/preview.h"
+#include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -42,6 +44,7 @@
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/help_texts.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/preview/preview_cursor.h"
@@ -239,6 +242,70 @@ TEST_F(JobWindowTest, KeepsFramesInTheirOwnStoreAfterAnEdit) {
         ASSERT_TRUE(LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
                                   gFrameSource, true));
         EXPECT_EQ(stored.front().saturation[0], 33);
+    });
+}
+
+// What a person sees of the program's windows: one line for each of them and their controls.
+std::vector<std::string> DescribeWindows() {
+    std::vector<std::string> lines;
+    for (const HWND window : CollectOwnWindows()) {
+        if (window == GetJobWindow()) continue;
+        std::vector<HWND> shown = ChildWindows(window);
+        shown.insert(shown.begin(), window);
+        for (const HWND item : shown) {
+            const HWND parent = GetParent(item);
+            const int id = GetDlgCtrlID(item);
+            RECT place;
+            GetWindowRect(item, &place);
+            lines.push_back(std::to_string(GetDialogId(window)) + "." + std::to_string(id) + ": " +
+                            GetWindowText(item) + " at " + std::to_string(place.left) + "," +
+                            std::to_string(place.top) + "-" + std::to_string(place.right) + "," +
+                            std::to_string(place.bottom) +
+                            (IsWindowVisible(item) ? " visible" : "") +
+                            (IsWindowEnabled(item) ? " enabled" : "") +
+                            (parent && IsItemChecked(parent, id) ? " checked" : ""));
+        }
+    }
+    return lines;
+}
+
+TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
+    const std::string other = m_home.Folder().File("other.tif");
+    test::WriteTiff(other, test::TestPicture(200, 300, 1, 8));
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        gJob->isModified = false;
+        CurrentFrame().saturation[0] = 12;
+        WritableGeneralSettings().internalNegativeNikon = 1;
+        TheSessionView().FrameChanged();
+        test::Pump(300);
+        const auto before = DescribeWindows();
+        const GeneralSettings preferences = gGeneralSettings;
+        for (const bool isNegative : {false, true}) {
+            JobEntry& entry = gJob->entries[0];
+            entry.kind = JobEntryKind::kFile;
+            entry.path = other;
+            entry.settings.preferences.picture = {};
+            entry.settings.extras.isNegative = isNegative;
+            entry.Frame().saturation[0] = 77;
+            Select({0});
+            Press(kEditEntry);
+            ASSERT_TRUE(IsEditingJobEntry());
+            test::Pump(300);
+            EXPECT_NE(DescribeWindows(), before);
+            RunCommand(kRotateCommand);
+            test::WhenModal([](HWND notice) { test::ClickItem(notice, IDOK); });
+            RunCommand(kFrameZoomCommand);
+            RunCommand(kPositiveCommand);
+            test::Pump(300);
+            test::AnswerAlert(IDNO);
+            Press(kEditEntry);
+            ASSERT_FALSE(IsEditingJobEntry());
+            test::Pump(300);
+            EXPECT_EQ(DescribeWindows(), before);
+            EXPECT_TRUE(
+                std::ranges::equal(RecordBytes(gGeneralSettings), RecordBytes(preferences)));
+        }
     });
 }
 

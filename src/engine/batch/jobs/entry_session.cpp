@@ -276,8 +276,8 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
     const auto restore = [&](auto... members) {
         ((std::memcpy(&(now.*members), &(before.*members), sizeof(now.*members))), ...);
     };
-    restore(&G::internalNegative, &G::generalColourModelRGBModel, &G::autoWithADF,
-            &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
+    restore(&G::internalNegative, &G::internalNegativeNikon, &G::generalColourModelRGBModel,
+            &G::autoWithADF, &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
             &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
             &G::cmsIndividualProfile, &G::workingSpace, &G::internalKodachrome, &G::saveFileBatch,
