@@ -7,6 +7,7 @@
 
 #include "engine/base/error_log.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/session_value.h"
 #include "engine/base/text/number_text.h"
 #include "engine/base/text/text_table.h"
@@ -142,6 +143,7 @@ std::string gBorrowedFolder;
 struct OpenStore {
     ResourceFile file;
     bool isOwn = false;
+    bool isRead = false;  // else it has only built-in profiles, and is tried again
 };
 std::map<int, OpenStore> gStores;  // by the key of the family
 
@@ -209,12 +211,16 @@ ResourceFile& GetFilmProfileStoreForFamily(std::string_view code) {
     const FilmFamily& family = FindFilmFamily(code);
     const bool isOwn = gBorrowedFolder.empty() && gPreferenceFile.IsStored();
     OpenStore& store = gStores[family.key];
-    if (store.file.IsOpen() && store.isOwn == isOwn) return store.file;
+    if (store.file.IsOpen() && store.isOwn == isOwn && store.isRead) return store.file;
     store = {};
     const std::string folder =
         gBorrowedFolder.empty() ? CreateColvaneFolder().value_or("") : gBorrowedFolder;
     const std::string path = folder + family.storeName;
-    if (!isOwn || folder.empty() || !store.file.Open(path)) store.file.OpenCopy(path);
+    store.isRead = isOwn && !folder.empty() && store.file.Open(path);
+    if (!store.isRead) {
+        store.isRead = !folder.empty() && (ResourceFile().OpenReadOnly(path) || IsMissing(path));
+        store.file.OpenCopy(path);
+    }
     store.isOwn = isOwn;
     if (!InstallProfiles(store.file, family))
         GetErrorLog().WriteErrorLog("InstallProfiles failed: " + path);
@@ -248,6 +254,12 @@ std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view 
     }
     const BuiltInFilm* const builtIn = FindBuiltIn(id);
     return builtIn ? builtIn->profile : nullptr;
+}
+
+bool MayHaveFilmProfile(int32_t id, std::string_view family) {
+    if (LoadFilmProfile(id, family)) return true;
+    const auto store = gStores.find(FindFilmFamily(family).key);
+    return store != gStores.end() && !store->second.isRead;
 }
 
 std::shared_ptr<const FilmProfile> StandardFilmProfile() {

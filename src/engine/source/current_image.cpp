@@ -219,7 +219,7 @@ void UpdateFrameSource() {
     source.canInvert = true;
     source.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
     source.hasFilmProfile = [](uint16_t id, const std::array<char, 4>& family) {
-        return LoadFilmProfile(id, FilmFamilyText(family)) != nullptr;
+        return MayHaveFilmProfile(id, FilmFamilyText(family));
     };
 }
 

@@ -9,7 +9,9 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/film/film_stores.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/stored_work.h"
@@ -29,6 +31,7 @@
 #include "platform/base/files.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
+#include "support/no_open_files.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 
@@ -708,6 +711,30 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kNone);
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
+}
+
+TEST_F(ImageSourceTest, KeepsTheFilmOfFramesWhenItCannotBeReadOnce) {
+    if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
+    constexpr char kFamily[] = "CvFa";
+    ASSERT_TRUE(SourceOpenImage(MakePicture("one.tif"), true));
+    UpdateFrameSource();
+    const auto id =
+        StoreFilmProfile(GetFilmProfileStoreForFamily(kFamily), *StandardFilmProfile(), "Mine", {});
+    ASSERT_TRUE(id);
+    const auto isKept = [&](int32_t film) {
+        return gFrameSource.hasFilmProfile(static_cast<uint16_t>(film),
+                                           StoredFilmFamilyCode(kFamily));
+    };
+    CloseFilmStores();
+    {
+        const test::NoOpenFiles silence;
+        EXPECT_TRUE(isKept(*id));
+    }
+    EXPECT_TRUE(isKept(*id));
+    CloseFilmStores();
+    EXPECT_TRUE(isKept(*id));
+    EXPECT_FALSE(isKept(*id + 1));
+    CloseFilmStores();
 }
 
 TEST_F(ImageSourceTest, PicturesOfEarlierVersionsTakeTheFilmInForce) {
