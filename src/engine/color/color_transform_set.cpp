@@ -1,6 +1,7 @@
 #include "engine/color/color_transform_set.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <iterator>
@@ -39,6 +40,13 @@ SetOrigin DescribeOrigin(const ColorProfileChoice& choice) {
     return origin;
 }
 
+bool CanOpenProfiles(const ColorProfileChoice& choice) {
+    return std::ranges::all_of(
+        std::array{&choice.reflective, &choice.transparent, &choice.working, &choice.grey,
+                   &choice.output, &choice.proof},
+        [](const std::string* path) { return path->empty() || ColorProfile(*path).Open(); });
+}
+
 }  // namespace
 
 ColorProfileChoice GetColorProfileChoice(const GeneralSettings& settings) {
@@ -64,11 +72,7 @@ uint16_t GetInputMode(const GeneralSettings& settings, bool isTransparent) {
 
 int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet& transforms) {
     transforms = {};
-    int16_t result = kColorOk;
-    for (const std::string* path : {&choice.reflective, &choice.transparent, &choice.working,
-                                    &choice.grey, &choice.output, &choice.proof}) {
-        if (!path->empty() && !ColorProfile(*path).Open()) result = kProfileNotOpened;
-    }
+    int16_t result = CanOpenProfiles(choice) ? kColorOk : kProfileNotOpened;
     if (choice.working.empty()) return result;
 
     const ColorProfile working(choice.working);
@@ -102,7 +106,9 @@ int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet
 
 int16_t SetupColorTransforms() {
     SetOrigin origin = DescribeOrigin(GetColorProfileChoice(gGeneralSettings));
-    if (gTransforms && origin == gOrigin) return gResult;
+    // A disk that didn't answer may do so now, without a change of the file.
+    const bool canBeMended = gResult == kProfileNotOpened && CanOpenProfiles(origin.choice);
+    if (gTransforms && origin == gOrigin && !canBeMended) return gResult;
     const auto transforms = std::make_shared<ColorTransformSet>();
     gResult = BuildColorTransforms(origin.choice, *transforms);
     gTransforms = transforms;

@@ -14,6 +14,7 @@
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
 #include "support/grey_profile.h"
+#include "support/no_open_files.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -127,6 +128,15 @@ TEST(ColorTransformSet, FollowsSettingsAndFiles) {
     SetFileModifiedTime(folder.File("input.icc"), 1);
     EXPECT_EQ(SetupColorTransforms(), kColorOk);
     EXPECT_NE(CurrentColorTransforms(), first) << "the file has";
+    if (test::NoOpenFiles::kIsPossible) {
+        ReleaseColorTransformSet();
+        {
+            const test::NoOpenFiles silence;
+            EXPECT_NE(SetupColorTransforms(), kColorOk);
+        }
+        EXPECT_EQ(SetupColorTransforms(), kColorOk);
+        EXPECT_TRUE(IsInputTransformActive(false)) << "it could be read again";
+    }
 
     // What doesn't need the missing profile goes on.
     StoreText(WritableGeneralSettings().cmsProfileScanT, folder.File("missing.icc"));
