@@ -119,7 +119,7 @@ enum VirtualKey {
     VK_RETURN = 0x0D,
     VK_SHIFT = 0x10,
     VK_CONTROL = 0x11,
-    VK_MENU = 0x12,  // Alt
+    VK_ALT = 0x12,
     VK_PAUSE = 0x13,
     VK_CAPITAL = 0x14,
     VK_ESCAPE = 0x1B,

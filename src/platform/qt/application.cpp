@@ -666,7 +666,7 @@ bool IsKeyDown(int virtualKey) {
             return modifiers().testFlag(Qt::ShiftModifier);
         case VK_CONTROL:
             return modifiers().testFlag(Qt::ControlModifier);
-        case VK_MENU:
+        case VK_ALT:
             return modifiers().testFlag(Qt::AltModifier);
         default:
             break;

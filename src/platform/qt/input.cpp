@@ -320,7 +320,7 @@ int VirtualKeyOf(const QKeyEvent& event) {
         case Qt::Key_Control:
             return VK_CONTROL;
         case Qt::Key_Alt:
-            return VK_MENU;
+            return VK_ALT;
         case Qt::Key_Pause:
             return VK_PAUSE;
         case Qt::Key_CapsLock:

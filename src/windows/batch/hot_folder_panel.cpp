@@ -101,7 +101,7 @@ int32_t SelectedSet(HWND window, int combo, const std::vector<StoredSetInfo>& se
 }  // namespace
 
 HotFolderPanel::HotFolderPanel(HWND owner, std::vector<HotFolderSettings> folders)
-    : DialogPanelBase(owner, kDialog, true), m_folders(std::move(folders)) {}
+    : DialogPanelBase(owner, kDialog), m_folders(std::move(folders)) {}
 
 bool HotFolderPanel::OnInitDialog() {
     m_settingsSets = ListFrameSetInfos();

@@ -119,7 +119,7 @@ NameChoices ChoicesOf(const std::string& nameTemplate) {
 class MoveAndRenameDialog : public DialogPanelBase {
  public:
     MoveAndRenameDialog(HWND owner, MoveAndRenameTask& task, bool onlyEdits)
-        : DialogPanelBase(owner, kDialog, true),
+        : DialogPanelBase(owner, kDialog),
           m_task(task),
           m_onlyEdits(onlyEdits),
           m_choices(ChoicesOf(task.settings.nameTemplate)),

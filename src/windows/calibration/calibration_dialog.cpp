@@ -267,7 +267,7 @@ class It8CalibrationDialog : public ToolDialog {
         }
     }
     // The grid changes nothing on the picture.
-    void UpdateToolPreview(bool) override {}
+    void OnPreviewUpdate(bool) override {}
 
     TargetGrid m_grid;
     POINT m_pointer{};

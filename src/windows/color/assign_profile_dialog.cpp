@@ -22,7 +22,7 @@ namespace {
 class AssignProfileDialog : public DialogPanelBase {
  public:
     AssignProfileDialog(HWND owner, ProfileQuestion& question)
-        : DialogPanelBase(owner, kDialog, true), m_question(question) {}
+        : DialogPanelBase(owner, kDialog), m_question(question) {}
 
     bool IsAnswered() const { return m_isAnswered; }
 

@@ -273,7 +273,7 @@ void CurvesPage::DrawCurve(HDC dc, const View& view, int channel) const {
     if (channel != m_channel || !m_isEditing) return;
     const FilmCurve& curve = EditedCurve();
     if (!HasFilmRange(curve)) return;
-    const HBRUSH brush = CreateSolidBrush(color);
+    const SolidBrush brush(color);
     for (size_t point = 1; point + 1 < curve.size(); ++point) {
         const POINT middle = view.ToPoint(ShownFilmPlace(curve, point, channel));
         const int reach = 2 * view.unit;
@@ -281,7 +281,6 @@ void CurvesPage::DrawCurve(HDC dc, const View& view, int channel) const {
                  {middle.x - reach, middle.y - reach, middle.x + reach + 1, middle.y + reach + 1},
                  brush);
     }
-    DeleteObject(brush);
 }
 
 // Where the picked colour lies on the curves.
@@ -394,7 +393,7 @@ void CurvesPage::ZoomCurveArea(POINT place, bool isOut) {
 
 void CurvesPage::PressCurves() {
     const POINT pressed = CursorInWindow(GetDlgItem(m_window, kCurves));
-    const bool hasAlt = IsKeyDown(VK_MENU), hasShift = IsKeyDown(VK_SHIFT);
+    const bool hasAlt = IsKeyDown(VK_ALT), hasShift = IsKeyDown(VK_SHIFT);
     if (m_isEditing) {
         const int point = FindPoint(pressed);
         if (point && hasAlt && hasShift) return DeletePoint(point);
@@ -507,7 +506,7 @@ bool CurvesPage::OnCommand(int control, int) {
 // What a click will do.
 bool CurvesPage::ShowCurvesCursor() const {
     const POINT place = CursorInWindow(GetDlgItem(m_window, kCurves));
-    const bool hasAlt = IsKeyDown(VK_MENU), hasShift = IsKeyDown(VK_SHIFT);
+    const bool hasAlt = IsKeyDown(VK_ALT), hasShift = IsKeyDown(VK_SHIFT);
     if (m_isEditing && FindPoint(place))
         return SetCursorShape(hasAlt && hasShift ? kInwardsCursor : kMoveCursor);
     if (m_isEditing && hasAlt && !hasShift && IsOnCurve(place))

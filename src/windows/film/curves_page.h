@@ -22,7 +22,7 @@ namespace qm {
 class CurvesPage : public DialogPanelBase {
  public:
     CurvesPage(HWND owner, const NegativeDialogLinks& links)
-        : DialogPanelBase(owner, dialogs::curves_page::kDialog, false), m_links(links) {}
+        : DialogPanelBase(owner, dialogs::curves_page::kDialog), m_links(links) {}
     ~CurvesPage() override { Close(); }
 
     // Follows the film and the exposure of the current frame.

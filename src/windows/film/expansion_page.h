@@ -20,7 +20,7 @@ namespace qm {
 class ExpansionPage : public DialogPanelBase {
  public:
     ExpansionPage(HWND owner, const NegativeDialogLinks& links)
-        : DialogPanelBase(owner, dialogs::expansion_page::kDialog, false), m_links(links) {}
+        : DialogPanelBase(owner, dialogs::expansion_page::kDialog), m_links(links) {}
     ~ExpansionPage() override { Close(); }
 
     void Refresh();

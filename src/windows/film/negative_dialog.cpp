@@ -44,7 +44,7 @@ namespace {
 
 class NegativeDialog : public DialogPanelBase, private SessionView {
  public:
-    NegativeDialog() : DialogPanelBase(GetMainWindow(), kDialog, false) {
+    NegativeDialog() : DialogPanelBase(GetMainWindow(), kDialog) {
         RememberPlace(DialogPlace::kNegative);
     }
     ~NegativeDialog() override { Close(); }
@@ -147,12 +147,12 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                            page.cy + 2 * margin - GetRectHeight(inside)};
         RECT client;
         GetClientRect(m_window, &client);
-        ResizeItem(m_window, 0, client.right + missing.cx, client.bottom + missing.cy);
+        ResizeWindow(m_window, client.right + missing.cx, client.bottom + missing.cy);
         ResizeItem(m_window, kTabs, GetRectWidth(tabs) + missing.cx,
                    GetRectHeight(tabs) + missing.cy);
         for (const HWND window : {m_expansion->Window(), m_curves->Window()}) {
             const int left = inside.left + margin, top = inside.top + margin;
-            MoveItemToRect(window, 0, {left, top, left + page.cx, top + page.cy});
+            MoveWindowToRect(window, {left, top, left + page.cx, top + page.cy});
         }
         GetClientRect(m_window, &client);
         m_openHeight = client.bottom;
@@ -165,7 +165,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         RECT client;
         GetClientRect(m_window, &client);
         ShowItemUnlessOffscreen(m_window, kTabs, shows);
-        ResizeItem(m_window, 0, client.right, shows ? m_openHeight : m_closedHeight);
+        ResizeWindow(m_window, client.right, shows ? m_openHeight : m_closedHeight);
         if (shows) ShowAllOfWindow(m_window);
         ShowPage();
     }

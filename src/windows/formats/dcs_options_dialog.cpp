@@ -13,7 +13,7 @@ namespace {
 class DcsOptionsDialog : public DialogPanelBase {
  public:
     DcsOptionsDialog(HWND parent, DcsOptions* options)
-        : DialogPanelBase(parent, kDialog, true), m_options(options) {}
+        : DialogPanelBase(parent, kDialog), m_options(options) {}
 
     bool IsSaved() const { return m_isSaved; }
 

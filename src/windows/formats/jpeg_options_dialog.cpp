@@ -13,7 +13,7 @@ namespace {
 class JpegOptionsDialog : public DialogPanelBase {
  public:
     JpegOptionsDialog(HWND parent, JpegOptions* options)
-        : DialogPanelBase(parent, kDialog, true), m_options(options) {}
+        : DialogPanelBase(parent, kDialog), m_options(options) {}
 
     bool IsSaved() const { return m_isSaved; }
 

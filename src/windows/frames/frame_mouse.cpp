@@ -57,8 +57,7 @@ void ShowMovedFrame() {
     ComputePreview();
     TheSessionView().FrameChanged();
     // Basic mode has no other way to suit the tones to another part of the picture.
-    if (gGeneralSettings.internalIsInQMSVCMode)
-        PostCommand(GetMainWindow(), kAdjustToChangeCommand);
+    if (IsBasicMode()) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 void ShowOtherCurrentFrame() {
@@ -68,7 +67,7 @@ void ShowOtherCurrentFrame() {
 
 // An entry of a job, for which the session is lent, is one frame, and so are pictures in Basic
 // mode.
-bool CanAddDroppedFrames() { return !IsSessionLent() && !gGeneralSettings.internalIsInQMSVCMode; }
+bool CanAddDroppedFrames() { return !IsSessionLent() && !IsBasicMode(); }
 
 // What a drop with these keys does.
 unsigned EffectOf(const Drop& drop) {

@@ -77,14 +77,13 @@ void DrawOutline(HDC dc, const ShownFrame& frame, int first, int width, COLORREF
         Polyline(dc, ClosedPath(CornersOf(frame, first + width / 2)));
         return;
     }
-    const HBRUSH brush = CreateSolidBrush(color);
+    const SolidBrush brush(color);
     RECT line = frame.rect;
     ShrinkRect(line, first, first);
     for (int i = 0; i < width; ++i) {
         FrameRect(dc, line, brush);
         ShrinkRect(line, 1, 1);
     }
-    DeleteObject(brush);
 }
 
 // A half circle inside the middle of each edge.
@@ -148,7 +147,7 @@ void DrawMaskRegion(HDC dc, const FrameSettings& frame) {
 
 // Ctrl and Alt show what the mask leaves out.
 bool AsksForOutside() {
-    return IsKeyDown(VK_CONTROL) && IsKeyDown(VK_MENU) && !IsKeyDown(VK_SHIFT) &&
+    return IsKeyDown(VK_CONTROL) && IsKeyDown(VK_ALT) && !IsKeyDown(VK_SHIFT) &&
            IsActiveWindowOwn();
 }
 

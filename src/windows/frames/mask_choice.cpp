@@ -221,7 +221,7 @@ void MaskChoice::Draw(bool beginsNew) {
 }
 
 void MaskChoice::DrawPressed(bool beginsNew, const MaskPlace& place) {
-    const bool changesOld = !beginsNew || IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU);
+    const bool changesOld = !beginsNew || IsKeyDown(VK_SHIFT) || IsKeyDown(VK_ALT);
     const std::optional<std::string> old = changesOld ? MaskToChange() : std::string();
     if (!old) return Changed();
     const auto name = RunMaskSelectionTool(Tool(), beginsNew, m_owner.type, *old, place);
@@ -247,7 +247,7 @@ void MaskChoice::FinishChange(const std::string& name, bool isChanged) {
 }
 
 bool MaskChoice::ChangesMask() const {
-    return !m_owner.name().empty() && (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU));
+    return !m_owner.name().empty() && (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_ALT));
 }
 
 void MaskChoice::Invert() {

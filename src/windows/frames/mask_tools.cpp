@@ -180,7 +180,7 @@ int GetMaskToolCursor(MaskTool tool, bool beginsNew) {
     constexpr Cursors kCursors[]{
         {431, 432, 433}, {436, 437, 438}, {445, 446, 447}, {457, 458, 459}};
     const Cursors& cursors = kCursors[static_cast<int>(tool) - 1];
-    if (IsKeyDown(VK_MENU)) return cursors.subtract;
+    if (IsKeyDown(VK_ALT)) return cursors.subtract;
     return beginsNew && !IsKeyDown(VK_SHIFT) ? cursors.replace : cursors.add;
 }
 
@@ -191,7 +191,7 @@ std::optional<std::string> RunMaskSelectionTool(MaskTool tool, bool beginsNew, F
     const ActiveTool active;
     SetCursorShape(GetMaskToolCursor(tool, beginsNew));
     // The keys count from the beginning: people let go of them before the button.
-    const bool subtracts = IsKeyDown(VK_MENU);
+    const bool subtracts = IsKeyDown(VK_ALT);
     const bool adds = !beginsNew || IsKeyDown(VK_SHIFT);
     const bool inverts = IsKeyDown(VK_CONTROL) != subtracts;
     const std::optional<Region> drawn = RunTool(tool, ground, beginsNew);

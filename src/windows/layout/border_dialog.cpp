@@ -27,7 +27,7 @@ void SetColor(ImageFrame& border, COLORREF color) {
 class BorderDialog : public DialogPanelBase {
  public:
     BorderDialog(HWND owner, OpenLayout& open)
-        : DialogPanelBase(owner, kDialog, true), m_open(open), m_before(open.layout) {
+        : DialogPanelBase(owner, kDialog), m_open(open), m_before(open.layout) {
         RememberPlace(DialogPlace::kBorders);
         for (LayoutFrame& frame : m_open.layout.frames) {
             if (frame.isSelected && frame.page == m_open.layout.currentPage)

@@ -47,7 +47,7 @@ constexpr ModeItem kModes[] = {{kLongSideMode, SizeMode::kLongSide},
 }  // namespace
 
 LayoutGeneralPage::LayoutGeneralPage(HWND owner, OpenLayout& open, Events events)
-    : DialogPanelBase(owner, kDialog, false), m_open(open), m_events(std::move(events)) {}
+    : DialogPanelBase(owner, kDialog), m_open(open), m_events(std::move(events)) {}
 
 bool LayoutGeneralPage::OnInitDialog() {
     constexpr ImageListItems kList{.list = kPictureList,

@@ -17,7 +17,7 @@ namespace {
 class GridSettingsDialog : public DialogPanelBase {
  public:
     GridSettingsDialog(HWND owner, GridSettings& grid, const std::function<void()>& show)
-        : DialogPanelBase(owner, kDialog, true), m_grid(grid), m_before(grid), m_show(show) {
+        : DialogPanelBase(owner, kDialog), m_grid(grid), m_before(grid), m_show(show) {
         RememberPlace(DialogPlace::kGrid);
     }
     bool IsAccepted() const { return m_isAccepted; }

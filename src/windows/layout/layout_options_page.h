@@ -15,7 +15,7 @@ namespace qm {
 class LayoutOptionsPage : public DialogPanelBase {
  public:
     LayoutOptionsPage(HWND owner, OpenLayout& open, std::function<void()> colorsChanged)
-        : DialogPanelBase(owner, dialogs::layout_options_page::kDialog, false),
+        : DialogPanelBase(owner, dialogs::layout_options_page::kDialog),
           m_open(open),
           m_colorsChanged(std::move(colorsChanged)) {}
 

@@ -28,7 +28,7 @@ bool MayPrintProof(HWND owner) {
 }  // namespace
 
 LayoutPanel::LayoutPanel(HWND owner, OpenLayout& open, Events events)
-    : DialogPanelBase(owner, kDialog, false), m_open(open), m_events(std::move(events)) {
+    : DialogPanelBase(owner, kDialog), m_open(open), m_events(std::move(events)) {
     RememberPlace(DialogPlace::kLayoutPanel);
     m_takesUndoKey = true;
 }

@@ -39,10 +39,10 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     });
     menu.Add(kDeleteAllPagesText, layout.pageCount > 1 || hasFrames, [&] { DeleteAllPages(); });
     menu.AddLine();
-    menu.Add(kTurnRightText, hasSelected, [&] { TurnSelected(1, false, false); });
-    menu.Add(kTurnLeftText, hasSelected, [&] { TurnSelected(-1, false, false); });
-    menu.Add(kFlipSidewaysText, hasSelected, [&] { TurnSelected(0, true, false); });
-    menu.Add(kFlipUprightText, hasSelected, [&] { TurnSelected(0, false, true); });
+    menu.Add(kTurnRightText, hasSelected, [&] { TurnSelected({.rotation = 1}); });
+    menu.Add(kTurnLeftText, hasSelected, [&] { TurnSelected({.rotation = 3}); });
+    menu.Add(kFlipSidewaysText, hasSelected, [&] { TurnSelected({.mirrorH = true}); });
+    menu.Add(kFlipUprightText, hasSelected, [&] { TurnSelected({.mirrorV = true}); });
     menu.Add(kCentreText, only,
              edit([&] { CentreSelectedFrames(layout, page, m_open.paper.printable); }));
     menu.Add(kFitText, only,

@@ -36,12 +36,10 @@ std::array<DoublePoint, 4> CornersOf(const DoubleRect& rect, double angle, Doubl
 }
 
 void FillSquare(HDC dc, POINT middle, int side, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
     FillRect(dc,
              {middle.x - side / 2, middle.y - side / 2, middle.x - side / 2 + side,
               middle.y - side / 2 + side},
-             brush);
-    DeleteObject(brush);
+             SolidBrush(color));
 }
 
 }  // namespace
@@ -66,7 +64,7 @@ double PageView::FullPageScale() const {
 PageScale PageView::GetScale() const {
     const RECT content = GetContentRect();
     return {IsZoomed() ? m_zoom : FullPageScale(),
-            {content.left - GetScrollPos(false), content.top - GetScrollPos(true)}};
+            {content.left - GetScrollPos(kHorizontal), content.top - GetScrollPos(kVertical)}};
 }
 
 double PageView::GetZoomFactor() const {
@@ -87,7 +85,7 @@ SIZE PageView::SizeInRoom(SIZE room) const {
 
 void PageView::ZoomFullPage() {
     m_zoom = 0;
-    UpdateScrollBars(true);
+    ScrollToStart();
     m_events.viewChanged();
     Redraw();
 }
@@ -98,11 +96,11 @@ void PageView::ZoomTo(double factor) {
     m_zoom = std::max(kSmallestZoom, factor * GetDeviceCaps(dc, LOGPIXELSX) / kMmPerInch);
     m_events.viewChanged();  // gives the item its new size
     const RECT content = GetContentRect();
-    Axis(false).position =
+    Axis(kHorizontal).position =
         static_cast<int>(std::lround(middle.x * m_zoom - GetRectWidth(content) / 2.0));
-    Axis(true).position =
+    Axis(kVertical).position =
         static_cast<int>(std::lround(middle.y * m_zoom - GetRectHeight(content) / 2.0));
-    UpdateScrollBars(false);
+    UpdateScrollBars();
     OnScroll();
 }
 
@@ -115,9 +113,9 @@ SIZE PageView::GetContentSize() const {
 void PageView::ComputeScrollSteps() {
     constexpr int kLine = 5;
     const RECT view = GetContentRect();
-    Axis(true).line = Axis(false).line = kLine * Scale();
-    Axis(true).page = std::max(GetRectHeight(view) - 1, 1);
-    Axis(false).page = std::max(GetRectWidth(view) - 1, 1);
+    Axis(kVertical).line = Axis(kHorizontal).line = kLine * Scale();
+    Axis(kVertical).page = std::max(GetRectHeight(view) - 1, 1);
+    Axis(kHorizontal).page = std::max(GetRectWidth(view) - 1, 1);
 }
 
 void PageView::OnScroll() {
@@ -187,16 +185,14 @@ void PageView::DrawMargins(HDC dc) const {
     const int line = Scale();
     RECT margin = GetScale().ToPixels(m_open.paper.printable);
     ShrinkRect(margin, -line, -line);
-    const HBRUSH brush = CreateSolidBrush(kMarginColor);
-    FrameRect(dc, margin, brush);
-    DeleteObject(brush);
+    FrameRect(dc, margin, SolidBrush(kMarginColor));
 }
 
 void PageView::DrawGuides(HDC dc) const {
     if (!m_open.layout.guidesShown) return;
     const PageScale scale = GetScale();
     const RECT content = GetContentRect();
-    const HBRUSH brush = CreateSolidBrush(kGuideColor);
+    const SolidBrush brush(kGuideColor);
     for (const PageGuide& guide : m_open.layout.guides) {
         if (guide.page != m_open.layout.currentPage) continue;
         const int x = scale.ToPixelX(guide.position), y = scale.ToPixelY(guide.position);
@@ -206,7 +202,6 @@ void PageView::DrawGuides(HDC dc) const {
                                     : RECT{x, content.top, x + line, content.bottom},
                  brush);
     }
-    DeleteObject(brush);
 }
 
 void PageView::DrawGrid(HDC dc) const {
@@ -215,7 +210,7 @@ void PageView::DrawGrid(HDC dc) const {
     const PageScale scale = GetScale();
     const GridLines lines =
         GetGridLines(grid, m_open.paper.printable, kLeastDots * Scale() / scale.pixelsPerMm);
-    const HBRUSH brush = CreateSolidBrush(grid.color);
+    const SolidBrush brush(grid.color);
     const RECT content = GetContentRect();
     const int dot = Scale();
     for (const double top : lines.y) {
@@ -227,7 +222,6 @@ void PageView::DrawGrid(HDC dc) const {
                 FillRect(dc, {x, y, x + dot, y + dot}, brush);
         }
     }
-    DeleteObject(brush);
 }
 
 void PageView::DrawOutline(HDC dc, const DoubleRect& rect, double angle, COLORREF color) const {
@@ -292,13 +286,12 @@ void PageView::DrawOverflowMark(HDC dc, const LayoutFrame& frame) const {
     const POINT tip = GetScale().ToPixel(TurnAbout({rect.x + rect.width / 2, rect.y + rect.height},
                                                    GetRectCenter(rect), frame.angle));
     const int size = UnitsToPixels(Item(), kMarkSize);
-    const HBRUSH brush = CreateSolidBrush(kOverflowColor);
+    const SolidBrush brush(kOverflowColor);
     const HBRUSH old = SelectObject(dc, brush);
     const SelectedPen pen(dc, PS_SOLID, 1, kOverflowColor);
     Polygon(dc, std::array<POINT, 3>{
                     {{tip.x - size, tip.y - size}, {tip.x + size, tip.y - size}, tip}});
     SelectObject(dc, old);
-    DeleteObject(brush);
 }
 
 void PageView::SetEditedText(uint32_t frame, FrameText which) {
@@ -315,8 +308,8 @@ void PageView::ShowPart(const RECT& part) {
     const int dx = missing(part.left, part.right, content.left, content.right);
     const int dy = missing(part.top, part.bottom, content.top, content.bottom);
     if (!IsZoomed() || (dx == 0 && dy == 0)) return;
-    Axis(false).position += dx;
-    SetScrollPos(true, GetScrollPos(true) + dy);
+    Axis(kHorizontal).position += dx;
+    SetScrollPos(kVertical, GetScrollPos(kVertical) + dy);
 }
 
 void PageView::ShowDropPlace(std::optional<DoubleRect> place) {

@@ -419,7 +419,7 @@ void PageView::TrackHandle(uint32_t number, LayoutFrameHandle handle, POINT pres
         } else {
             const ResizeRules rules{.bounds = {0, 0, m_open.paper.width, m_open.paper.height},
                                     .leastSize = kLeastFrame * mmPerUnit,
-                                    .isOtherWay = IsKeyDown(VK_MENU),
+                                    .isOtherWay = IsKeyDown(VK_ALT),
                                     .isSymmetric = IsKeyDown(VK_SHIFT)};
             ResizeFrame(m_open.layout, number, handle, SnapPoint(mouse), rules);
         }

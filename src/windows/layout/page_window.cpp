@@ -43,7 +43,7 @@ std::vector<std::string> PicturesOf(const Drop& drop) {
 }  // namespace
 
 PageWindow::PageWindow(HWND owner, OpenLayout& open, Events events)
-    : DialogPanelBase(owner, dialogs::page_window::kDialog, false),
+    : DialogPanelBase(owner, dialogs::page_window::kDialog),
       m_open(open),
       m_events(std::move(events)) {
     m_takesUndoKey = true;
@@ -96,7 +96,7 @@ void PageWindow::PlaceWindow() {
     RestoreDialogPosition(m_window, DialogPlace::kPageWindow);
     const RECT& last = m_open.prefs.pageWindowRect;
     if (GetRectWidth(last) > 0 && GetRectHeight(last) > 0) {
-        ResizeItem(m_window, 0, GetRectWidth(last), GetRectHeight(last));
+        ResizeWindow(m_window, GetRectWidth(last), GetRectHeight(last));
         MoveWindowOntoScreen(m_window);
     } else {
         SizeToWorkArea();
@@ -132,13 +132,13 @@ bool PageWindow::OnCommand(int control, int notification) {
             EditSelected([&] { DeleteSelectedOnPage(layout, page); });
             return true;
         case kRotateTool:
-            TurnSelected(IsKeyDown(VK_SHIFT) ? -1 : 1, false, false);
+            TurnSelected({.rotation = IsKeyDown(VK_SHIFT) ? 3 : 1});
             return true;
         case kFlipUprightTool:
-            TurnSelected(0, false, true);
+            TurnSelected({.mirrorV = true});
             return true;
         case kFlipSidewaysTool:
-            TurnSelected(0, true, false);
+            TurnSelected({.mirrorH = true});
             return true;
         case kCentreTool:
             EditSelected([&] { CentreSelectedFrames(layout, page, m_open.paper.printable); });
@@ -374,15 +374,15 @@ void PageWindow::FitToPage() {
     if (qm::IsZoomed(m_window) || !GetClientRect(m_window, &client)) return;
     const RECT room = GetRoomForPage(m_window, {client.right, client.bottom});
     const SIZE page = m_view->SizeInRoom({GetRectWidth(room), GetRectHeight(room)});
-    ResizeItem(m_window, 0, client.right - GetRectWidth(room) + page.cx, client.bottom);
+    ResizeWindow(m_window, client.right - GetRectWidth(room) + page.cx, client.bottom);
 }
 
 void PageWindow::SizeToWorkArea() {
     RECT rect;
     if (!GetWindowRect(m_window, &rect)) return;
     const RECT room = GetRoomForWindows(m_window);
-    ResizeItem(m_window, 0, std::max(room.right - rect.left, GetRectWidth(rect)),
-               std::max(room.bottom - rect.top, GetRectHeight(rect)));
+    ResizeWindow(m_window, std::max(room.right - rect.left, GetRectWidth(rect)),
+                 std::max(room.bottom - rect.top, GetRectHeight(rect)));
 }
 
 void PageWindow::ChooseZoom() {
@@ -414,7 +414,7 @@ POINT PageWindow::BesideTool(int tool) const {
 void PageWindow::AddToPage() {
     const std::vector<std::string> pictures = m_events.selectedPictures();
     if (!pictures.empty() && !IsKeyDown(VK_SHIFT)) {
-        m_open.AddPicturesToPage(pictures, IsKeyDown(VK_MENU));
+        m_open.AddPicturesToPage(pictures, IsKeyDown(VK_ALT));
     } else if (m_open.layout.templatesShown) {
         constexpr double kMmPerCm = 10;
         const SizeDefaults& size = m_open.prefs.size;
@@ -430,10 +430,10 @@ void PageWindow::EditSelected(const std::function<void()>& change) {
     if (!m_open.Selected().empty()) m_open.Edit(change);
 }
 
-void PageWindow::TurnSelected(int quarterTurns, bool mirrorH, bool mirrorV) {
+void PageWindow::TurnSelected(const OrientationChoice& turn) {
     EditSelected([&] {
-        TurnSelectedFrames(m_open.layout, m_open.layout.currentPage, quarterTurns, mirrorH, mirrorV,
-                           m_open.prefs.slotFitting, IsKeyDown(VK_MENU));
+        TurnSelectedFrames(m_open.layout, m_open.layout.currentPage, turn.rotation, turn.mirrorH,
+                           turn.mirrorV, m_open.prefs.slotFitting, IsKeyDown(VK_ALT));
     });
 }
 

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/image/orientation.h"
 #include "platform/transfer.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/layout/page_strip.h"
@@ -62,7 +63,7 @@ class PageWindow : public DialogPanelBase {
     void AddToPage();
     // Does nothing while no frame is selected.
     void EditSelected(const std::function<void()>& change);
-    void TurnSelected(int quarterTurns, bool mirrorH, bool mirrorV);
+    void TurnSelected(const OrientationChoice& turn);
     void MoveSelectedInStack(StackMove move, StackMove withShift);
     void EditFrameText(FrameText which, TextReceivers receivers);
 

@@ -65,7 +65,7 @@ void Ruler::DrawContent(HDC dc) {
         pixelsOfStep * steps.label < units(steps.labelRoom) ? steps.wideLabel : steps.label;
     const bool hasShortTicks = pixelsOfStep * steps.shortTick >= 2 * line;
 
-    const HBRUSH ink = CreateSolidBrush(GetSysColor(COLOR_WINDOWTEXT));
+    const SolidBrush ink(GetSysColor(COLOR_WINDOWTEXT));
     const ScaledFont font(dc, kFontPoints);
     SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
     SetBkMode(dc, TRANSPARENT);
@@ -93,7 +93,6 @@ void Ruler::DrawContent(HDC dc) {
                      : TextOut(dc, line, place - size.cy, text);
     }
     FrameRect(dc, rect, ink);
-    DeleteObject(ink);
 }
 
 void Ruler::SetMarker(std::optional<double> mm) {
@@ -104,12 +103,10 @@ void Ruler::SetMarker(std::optional<double> mm) {
     const RECT rect = GetContentRect();
     const int place = ToPixel(*mm), line = Scale();
     const HDC dc = GetOverlayDC(Item());
-    const HBRUSH brush = CreateSolidBrush(GetSysColor(COLOR_HIGHLIGHT));
     FillRect(dc,
              IsHorizontal() ? RECT{place, line, place + line, rect.bottom - line}
                             : RECT{line, place, rect.right - line, place + line},
-             brush);
-    DeleteObject(brush);
+             SolidBrush(GetSysColor(COLOR_HIGHLIGHT)));
     ReleaseDC(Item(), dc);
 }
 

@@ -14,7 +14,7 @@ namespace qm {
 class LayoutTemplatesPage : public DialogPanelBase {
  public:
     LayoutTemplatesPage(HWND owner, OpenLayout& open)
-        : DialogPanelBase(owner, dialogs::layout_templates_page::kDialog, false), m_open(open) {}
+        : DialogPanelBase(owner, dialogs::layout_templates_page::kDialog), m_open(open) {}
     ~LayoutTemplatesPage() override;
 
     void ShowLayout();

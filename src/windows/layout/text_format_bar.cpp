@@ -65,7 +65,7 @@ void TextFormatBar::PlaceAt(POINT corner) {
     FitWindowToChildren(m_window, margin);
     if (!GetClientRect(m_window, &all)) return;
     const int left = std::clamp(room.right - all.right, 0, static_cast<int>(corner.x));
-    MoveItemToRect(m_window, 0, {left, corner.y, left + all.right, corner.y + all.bottom});
+    MoveWindowToRect(m_window, {left, corner.y, left + all.right, corner.y + all.bottom});
     FillItemRect(m_window, 0, nullptr, GetSysColor(COLOR_BTNFACE));  // over the page's ruler
     ShowWindow(m_window, SW_SHOW);
     BringWindowToTop(m_window);

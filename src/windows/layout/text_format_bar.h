@@ -29,7 +29,7 @@ class TextFormatBar : public DialogPanelBase {
     };
     // `changed` runs after the position of a caption has.
     TextFormatBar(HWND owner, const Choices& choices, std::function<void()> changed)
-        : DialogPanelBase(owner, dialogs::text_format::kDialog, false),
+        : DialogPanelBase(owner, dialogs::text_format::kDialog),
           m_choices(choices),
           m_changed(std::move(changed)) {}
 

@@ -33,9 +33,7 @@ constexpr int kNotCopiedText = 62601;
 class SearchPlaceDialog : public DialogPanelBase {
  public:
     SearchPlaceDialog(HWND owner, std::optional<std::string> album, bool offersAll)
-        : DialogPanelBase(owner, kDialog, true),
-          m_album(std::move(album)),
-          m_offersAll(offersAll) {}
+        : DialogPanelBase(owner, kDialog), m_album(std::move(album)), m_offersAll(offersAll) {}
 
     // The album, empty for all, nothing for a folder.
     bool Ask(std::optional<std::string>& album) {
@@ -91,7 +89,7 @@ class SearchPlaceDialog : public DialogPanelBase {
 class ExportChoiceDialog : public DialogPanelBase {
  public:
     ExportChoiceDialog(HWND owner, const std::vector<AlbumEntry>& entries, PictureChoice choice)
-        : DialogPanelBase(owner, dialogs::export_choice::kDialog, true),
+        : DialogPanelBase(owner, dialogs::export_choice::kDialog),
           m_entries(entries),
           m_choice(choice) {}
 

@@ -31,7 +31,7 @@ bool gIsOpen = false;
 class CardImportDialog : public DialogPanelBase {
  public:
     CardImportDialog(HWND owner, bool isOffered)
-        : DialogPanelBase(owner, kDialog, true),
+        : DialogPanelBase(owner, kDialog),
           m_isOffered(isOffered),
           m_settings(ReadImportSettings()) {}
 

@@ -17,7 +17,7 @@ namespace {
 class ExifInfoDialog : public DialogPanelBase {
  public:
     ExifInfoDialog(HWND owner, const std::vector<std::string>& files)
-        : DialogPanelBase(owner, kDialog, true), m_files(files) {
+        : DialogPanelBase(owner, kDialog), m_files(files) {
         RememberPlace(DialogPlace::kPictureInfo, FirstPlace::kOwner);
     }
 

@@ -4,6 +4,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/resources.h"
+#include "windows/kit/drawing/drawing.h"
 #include "windows/kit/panes/pane_drawing.h"
 
 namespace qm {
@@ -28,10 +29,8 @@ void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, H
         top += height;
         if (line.bottom <= place.top) continue;
         if (line.top >= place.bottom) break;
-        const HBRUSH brush = CreateSolidBrush(row.color);
         FillRect(dc, {line.left, line.top, line.right, line.bottom - UnitsToPixels(pane, kGap)},
-                 brush);
-        DeleteObject(brush);
+                 SolidBrush(row.color));
         const auto write = [&](const std::string& text, int left, int right) {
             RECT cell{left + inset, line.top, right - inset, line.bottom};
             DrawText(dc, text, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
@@ -43,14 +42,14 @@ void DrawExifRows(HDC dc, const std::vector<ExifRow>& rows, const RECT& place, H
 
 void ExifListPane::ShowFile(const std::string& path) {
     m_rows = ReadExifRows(path, false);
-    UpdateScrollBars(true);
+    ScrollToStart();
     Redraw();
 }
 
 void ExifListPane::DrawContent(HDC dc) {
     constexpr int kNothingNoted = 62336;
     if (m_rows.empty()) DrawPaneHint(dc, GetContentRect(), LoadString(kNothingNoted));
-    DrawExifRows(dc, m_rows, GetContentRect(), Item(), GetScrollPos(true));
+    DrawExifRows(dc, m_rows, GetContentRect(), Item(), GetScrollPos(kVertical));
 }
 
 SIZE ExifListPane::GetContentSize() const {
@@ -58,7 +57,7 @@ SIZE ExifListPane::GetContentSize() const {
 }
 
 void ExifListPane::ComputeScrollSteps() {
-    ScrollAxis& axis = Axis(true);
+    ScrollAxis& axis = Axis(kVertical);
     axis.line = GetExifRowHeight(Item());
     axis.page = std::max(GetRectHeight(GetContentRect()) / axis.line, 1) * axis.line;
 }

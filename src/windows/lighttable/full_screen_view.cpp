@@ -10,6 +10,7 @@
 #include "platform/transfer.h"
 #include "windows/kit/dialogs/drawn_window.h"
 #include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/zoom_loader.h"
@@ -88,9 +89,7 @@ class FullScreenView : public DrawnWindow {
     }
 
     void Paint(HDC dc) override {
-        const HBRUSH brush = CreateSolidBrush(m_background);
-        FillRect(dc, Screen(), brush);
-        DeleteObject(brush);
+        FillRect(dc, Screen(), SolidBrush(m_background));
         const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_picture.path);
         if (image && m_options.size == FullScreenSize::kFullSize) {
             DrawFullSize(dc, *image);
@@ -148,9 +147,7 @@ class FullScreenView : public DrawnWindow {
         FrameRect(dc, bar, GetStockBrush(BLACK_BRUSH));
         ShrinkRect(bar, unit, unit);
         bar.right = bar.left + GetRectWidth(bar) * m_loader.GetPercent() / 100;
-        const HBRUSH brush = CreateSolidBrush(kDone);
-        FillRect(dc, bar, brush);
-        DeleteObject(brush);
+        FillRect(dc, bar, SolidBrush(kDone));
     }
 
     // Drags the picture under the screen. False for a click.

@@ -69,8 +69,8 @@ void LightTableWindow::AutoScrollPane() {
     const int right = isInside ? step(point.x, view.left, view.right) : 0;
     m_ticksAtEdge = down || right ? m_ticksAtEdge + 1 : 0;
     if (m_ticksAtEdge <= kPatience) return;
-    if (down) m_grid->SetScrollPos(true, m_grid->GetScrollPos(true) + down);
-    if (right) m_grid->SetScrollPos(false, m_grid->GetScrollPos(false) + right);
+    if (down) m_grid->SetScrollPos(kVertical, m_grid->GetScrollPos(kVertical) + down);
+    if (right) m_grid->SetScrollPos(kHorizontal, m_grid->GetScrollPos(kHorizontal) + right);
 }
 
 // --- Dropping -------------------------------------------------------------------------------

@@ -171,7 +171,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
 
 // --- Turning --------------------------------------------------------------------------------
 
-void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) {
+void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
     constexpr int kTurningText = 16044, kLosslessNoticeText = 7062;
     const bool isOverview = m_overview->FirstSelected() >= 0;
     PictureView& view = isOverview ? static_cast<PictureView&>(*m_overview) : *m_grid;
@@ -195,7 +195,7 @@ void LightTableWindow::RotateSelected(int quarterTurns, bool flipH, bool flipV) 
         if (n < 0) continue;
         PictureItem turned = view[n];
         turned.ReadUpright();
-        turned.ChangeOrientation(quarterTurns, flipH, flipV);
+        turned.ChangeOrientation(turn.rotation, turn.mirrorH, turn.mirrorV);
         const bool isFile = isJpeg(turned);
         done += isFile;
         // Where the file must stay as it is, the turn waits until the picture is opened.

@@ -37,9 +37,9 @@ LightTableLayout LightTableWindow::GetLayout() const {
     layout.previewBackground = m_previewBackground;
     layout.previewBackgroundColor = m_ownBackground;
     layout.fullScreenSize = m_fullScreenSize;
-    layout.overviewScrollV = m_overview->GetScrollPos(true) / unit;
-    layout.gridScrollV = m_grid->GetScrollPos(true) / unit;
-    layout.gridScrollH = m_grid->GetScrollPos(false) / unit;
+    layout.overviewScrollV = m_overview->GetScrollPos(kVertical) / unit;
+    layout.gridScrollV = m_grid->GetScrollPos(kVertical) / unit;
+    layout.gridScrollH = m_grid->GetScrollPos(kHorizontal) / unit;
     layout.maximized = IsZoomed(m_window);
     return layout;
 }
@@ -56,9 +56,9 @@ void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& 
     ApplyLayout(layout);
     if (last) {
         m_overview->SelectNames(ReadOverviewSelection());
-        m_overview->SetScrollPos(true, UnitsToPixels(m_window, last->overviewScrollV));
-        m_grid->SetScrollPos(true, UnitsToPixels(m_window, last->gridScrollV));
-        m_grid->SetScrollPos(false, UnitsToPixels(m_window, last->gridScrollH));
+        m_overview->SetScrollPos(kVertical, UnitsToPixels(m_window, last->overviewScrollV));
+        m_grid->SetScrollPos(kVertical, UnitsToPixels(m_window, last->gridScrollV));
+        m_grid->SetScrollPos(kHorizontal, UnitsToPixels(m_window, last->gridScrollH));
     }
     ShowSelectedLarge();
 }

@@ -58,7 +58,7 @@ int FindHelpVariant(int control, const PictureView& overview, const PictureView&
 
 }  // namespace
 
-LightTableWindow::LightTableWindow() : DialogPanelBase(nullptr, kDialog, false) {}
+LightTableWindow::LightTableWindow() : DialogPanelBase(nullptr, kDialog) {}
 
 LightTableWindow::~LightTableWindow() { Close(); }
 
@@ -266,7 +266,7 @@ void LightTableWindow::PlaceWindow() {
         place.bottom =
             std::min(place.bottom, place.top + UnitsToPixels(m_window, last->windowHeight));
     }
-    MoveItemToRect(m_window, 0, place);
+    MoveWindowToRect(m_window, place);
     if (IsDialogPlaceKnown(DialogPlace::kLightTable)) {
         RestoreDialogPosition(m_window, DialogPlace::kLightTable);
     } else {
@@ -363,7 +363,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             RefreshTools();
             return true;
         case kRotateTool:
-            RotateSelected(IsKeyDown(VK_SHIFT) ? -1 : 1, false, false);
+            TurnSelected({.rotation = IsKeyDown(VK_SHIFT) ? 3 : 1});
             return true;
         case kFlipTool: {
             // The button is split from its top left to its bottom right corner.
@@ -371,7 +371,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             GetItemWindowRect(m_window, kFlipTool, &button);
             const POINT mouse = GetCursorPos();
             const bool isUpper = mouse.y - button.top < mouse.x - button.left;
-            RotateSelected(0, isUpper, !isUpper);
+            TurnSelected({.mirrorH = isUpper, .mirrorV = !isUpper});
             return true;
         }
         case kPictureInfoTool:
@@ -527,7 +527,7 @@ void LightTableWindow::ShowPictureViews() {
 
 void LightTableWindow::LayOut() {
     RelayoutLightTable(m_window, m_places);
-    m_treePane->UpdateScrollBars(false);
+    m_treePane->UpdateScrollBars();
 }
 
 bool LightTableWindow::IsOverviewShown() const {

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "engine/batch/move_and_rename.h"
+#include "engine/image/orientation.h"
 #include "engine/lighttable/card_import.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/light_table_records.h"
@@ -165,7 +166,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void FilesMoved(const std::vector<RenamedFile>& files);
     void RenamePicture(const std::string& path, const std::string& name);
     void MoveAndRenameSelected(const PictureView& view);
-    void RotateSelected(int quarterTurns, bool flipH, bool flipV);
+    void TurnSelected(const OrientationChoice& turn);
     void ShowTurned(const PictureItem& turned, bool isFileTurned);
     TurnsByPath ReadTurns(const std::string& folder) const;
     bool IsInAlbum(const std::string& path) const;  // the one that is shown

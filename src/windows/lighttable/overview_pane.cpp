@@ -69,7 +69,7 @@ void OverviewPane::LoadFolder(bool reset) {
         pictures.push_back(std::move(picture));
     }
     m_files = std::move(files);
-    if (reset) Axis(true).position = 0;
+    if (reset) Axis(kVertical).position = 0;
     const CellGrid grid = Grid();
     for (size_t n = 0; n < pictures.size(); ++n) PlacePicture(pictures[n], grid.PlaceOf(n));
     SetPictures(std::move(pictures));
@@ -108,7 +108,7 @@ void OverviewPane::Arrange() {
     for (size_t n = 0; n < MutablePictures().size(); ++n) {
         PlacePicture(MutablePictures()[n], grid.PlaceOf(n));
     }
-    UpdateScrollBars(false);
+    UpdateScrollBars();
     Redraw();
     if (Callbacks().thumbnailsWanted) Callbacks().thumbnailsWanted();
 }

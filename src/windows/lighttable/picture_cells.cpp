@@ -6,6 +6,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/geometry/rects.h"
 #include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
 #include "windows/kit/drawing/picture_badges.h"
 #include "windows/kit/panes/pane_drawing.h"
 
@@ -19,11 +20,7 @@ RECT Moved(RECT rect, int dx, int dy) {
     return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
 }
 
-void Fill(HDC dc, const RECT& rect, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(dc, rect, brush);
-    DeleteObject(brush);
-}
+void Fill(HDC dc, const RECT& rect, COLORREF color) { FillRect(dc, rect, SolidBrush(color)); }
 
 // How much of the file has been converted.
 void DrawProgress(HDC dc, const PictureItem& item, const RECT& picture, int scale) {

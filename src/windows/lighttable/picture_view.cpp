@@ -38,7 +38,7 @@ void PictureView::PicturesChanged() {
     m_places.clear();
     m_hasTwin.clear();
     m_thumbnails = CountWhere([](const PictureItem& picture) { return !!picture.GetThumbnail(); });
-    UpdateScrollBars(false);
+    UpdateScrollBars();
     Redraw();
     NotifyChanged();
     if (m_callbacks.thumbnailsWanted) m_callbacks.thumbnailsWanted();
@@ -114,12 +114,14 @@ SIZE PictureView::ViewSize() const {
 
 POINT PictureView::ToContent(POINT point) const {
     const RECT inner = GetInnerRect();
-    return {point.x - inner.left + GetScrollPos(false), point.y - inner.top + GetScrollPos(true)};
+    return {point.x - inner.left + GetScrollPos(kHorizontal),
+            point.y - inner.top + GetScrollPos(kVertical)};
 }
 
 RECT PictureView::FromContent(const RECT& rect) const {
     const RECT content = GetContentRect();
-    const int dx = content.left - GetScrollPos(false), dy = content.top - GetScrollPos(true);
+    const int dx = content.left - GetScrollPos(kHorizontal),
+              dy = content.top - GetScrollPos(kVertical);
     return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
 }
 
@@ -133,7 +135,7 @@ int PictureView::PictureAt(POINT inParent) const {
 }
 
 RECT PictureView::ViewInContent() const {
-    const int left = GetScrollPos(false), top = GetScrollPos(true);
+    const int left = GetScrollPos(kHorizontal), top = GetScrollPos(kVertical);
     const SIZE size = ViewSize();
     return {left, top, left + size.cx, top + size.cy};
 }
@@ -146,12 +148,12 @@ void PictureView::ShowPicture(int n) {
         if (from < position) return std::max(from - gap, 0);
         return to > position + room ? std::max(to + gap - room, 0) : position;
     };
-    for (const bool vertical : {true, false}) {
-        if (!ScrollBar(vertical)) continue;
-        const int old = GetScrollPos(vertical);
-        const int position = vertical ? moved(old, view.cy, cell.top, cell.bottom)
-                                      : moved(old, view.cx, cell.left, cell.right);
-        if (position != old) SetScrollPos(vertical, position);
+    for (const ScrollDirection direction : {kVertical, kHorizontal}) {
+        if (!ScrollBar(direction)) continue;
+        const int old = GetScrollPos(direction);
+        const int position = direction == kVertical ? moved(old, view.cy, cell.top, cell.bottom)
+                                                    : moved(old, view.cx, cell.left, cell.right);
+        if (position != old) SetScrollPos(direction, position);
     }
 }
 
@@ -173,8 +175,8 @@ void PictureView::ComputeScrollSteps() {
         axis.line = step;
         axis.page = std::max(room / step, 1) * step;
     };
-    set(Axis(true), pitch.cy, view.cy);
-    set(Axis(false), pitch.cx, view.cx);
+    set(Axis(kVertical), pitch.cy, view.cy);
+    set(Axis(kHorizontal), pitch.cx, view.cx);
 }
 
 void PictureView::OnScroll() {
@@ -469,8 +471,8 @@ void PictureView::DropFarThumbnails() {
     constexpr int kMost = 4000, kKeptViews = 5;
     if (m_thumbnails <= kMost) return;
     const SIZE view = ViewSize();
-    const int top = GetScrollPos(true) - kKeptViews * view.cy;
-    const int bottom = GetScrollPos(true) + (kKeptViews + 1) * view.cy;
+    const int top = GetScrollPos(kVertical) - kKeptViews * view.cy;
+    const int bottom = GetScrollPos(kVertical) + (kKeptViews + 1) * view.cy;
     for (PictureItem& picture : m_pictures) {
         const bool isFar = picture.cellRect.bottom < top || picture.cellRect.top > bottom;
         if (!isFar || !picture.GetThumbnail()) continue;

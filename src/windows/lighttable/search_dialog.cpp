@@ -33,7 +33,7 @@ std::string OneLine(std::string text) {
 }  // namespace
 
 SearchDialog::SearchDialog(HWND owner, Drag drag)
-    : DialogPanelBase(owner, kDialog, false), m_drag(std::move(drag)) {
+    : DialogPanelBase(owner, kDialog), m_drag(std::move(drag)) {
     RememberPlace(DialogPlace::kSearch, FirstPlace::kOwner);
 }
 

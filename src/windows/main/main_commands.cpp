@@ -51,7 +51,6 @@
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/full_screen_view.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/companion/companion_library.h"
 #include "windows/main/dialogs/flow_guide.h"
 #include "windows/main/main_busy.h"
@@ -128,7 +127,7 @@ void OpenImage() {
     }
     // With Alt the button does what it doesn't do without.
     const bool isZoomed = IsPreviewZoomed();
-    if (IsKeyDown(VK_MENU) == isZoomed) {
+    if (IsKeyDown(VK_ALT) == isZoomed) {
         ChooseImage();
     } else if (isZoomed) {
         ZoomToCurrentFrame();

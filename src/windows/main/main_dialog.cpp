@@ -80,7 +80,7 @@ constexpr int kTicksToKeeping = 50;
 
 class MainDialog : public DialogPanelBase, private SessionView {
  public:
-    MainDialog() : DialogPanelBase(nullptr, dialogs::main_window::kDialog, false) {}
+    MainDialog() : DialogPanelBase(nullptr, dialogs::main_window::kDialog) {}
     ~MainDialog() override { Close(); }
 
     // True: the frames are to be delivered.
@@ -341,7 +341,7 @@ void MainDialog::FollowKeys() {
     if (!IsCursorOverPreview()) return;
     const unsigned keys = (IsKeyDown(VK_SHIFT) ? MK_SHIFT : 0) |
                           (IsKeyDown(VK_CONTROL) ? MK_CONTROL : 0) |
-                          (IsKeyDown(VK_MENU) ? MK_ALT : 0);
+                          (IsKeyDown(VK_ALT) ? MK_ALT : 0);
     if (std::exchange(m_keys, keys) != keys) HandleMainDialogSetCursor(m_window);
 }
 

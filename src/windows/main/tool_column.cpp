@@ -25,7 +25,6 @@
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/main/commands.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/main_commands.h"
 
 namespace qm {

@@ -42,7 +42,7 @@ struct PagePlace {
 class SimplePrintDialog : public DialogPanelBase {
  public:
     SimplePrintDialog(HWND owner, PagePlace& place)
-        : DialogPanelBase(owner, kDialog, true), m_place(place) {}
+        : DialogPanelBase(owner, kDialog), m_place(place) {}
     bool Ask() {
         Run();
         return m_accepted;

@@ -12,7 +12,7 @@ namespace {
 class ConfirmPrintingDialog : public DialogPanelBase {
  public:
     ConfirmPrintingDialog(HWND owner, bool* dontAskAgain)
-        : DialogPanelBase(owner, kDialog, true), m_dontAskAgain(dontAskAgain) {}
+        : DialogPanelBase(owner, kDialog), m_dontAskAgain(dontAskAgain) {}
 
     bool WasConfirmed() const { return m_isConfirmed; }
 

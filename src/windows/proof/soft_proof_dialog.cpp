@@ -41,7 +41,7 @@ std::optional<POINT> gPlace;
 class ProoftorchSettingsDialog : public DialogPanelBase {
  public:
     ProoftorchSettingsDialog(HWND owner, bool withPrinter)
-        : DialogPanelBase(owner, kDialog, true),
+        : DialogPanelBase(owner, kDialog),
           m_withPrinter(withPrinter),
           m_before(TheSoftProof().Choices()) {}
 

@@ -12,7 +12,7 @@ namespace qm {
 class NavigatorPage : public DialogPanelBase {
  public:
     explicit NavigatorPage(HWND owner)
-        : DialogPanelBase(owner, dialogs::picture_navigator_page::kDialog, false) {}
+        : DialogPanelBase(owner, dialogs::picture_navigator_page::kDialog) {}
 
     // Reads the picture; false when there is none to show.
     bool Read();

@@ -15,7 +15,6 @@
 #include "engine/session/develop_presets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
-#include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
@@ -41,16 +40,15 @@ namespace {
 
 class PictureSettingsPanel : public DialogPanelBase, private SessionView {
  public:
-    PictureSettingsPanel(HWND owner, std::function<void()> place)
-        : DialogPanelBase(owner, kDialog, false), m_place(std::move(place)) {
+    PictureSettingsPanel(HWND owner, std::function<void()> placeIt)
+        : DialogPanelBase(owner, kDialog), m_placeIt(std::move(placeIt)) {
         m_takesUndoKey = true;
     }
     ~PictureSettingsPanel() override { Close(); }
 
     // Another kind of picture and another mode need another form.
     bool IsUpToDate() const {
-        return m_isRaw == gCurrentImage.isRawCameraKnown &&
-               m_isBasic == (gGeneralSettings.internalIsInQMSVCMode != 0);
+        return m_isRaw == gCurrentImage.isRawCameraKnown && m_isBasic == IsBasicMode();
     }
     void Refresh();
     void LockNavigator(bool isLocked);
@@ -106,11 +104,12 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     void AttachPresets();
     void OnChanged(const SettingRow& row, SettingsPage::Change change);
     void OnDeveloped();
-    void ChangeCameraDefault(bool isSet);
+    static void SetValuesForCamera();
+    static void ResetValuesForCamera();
 
-    const std::function<void()> m_place;
+    const std::function<void()> m_placeIt;  // may be empty
     const bool m_isRaw = gCurrentImage.isRawCameraKnown;
-    const bool m_isBasic = gGeneralSettings.internalIsInQMSVCMode != 0;
+    const bool m_isBasic = IsBasicMode();
     std::unique_ptr<StandardPage> m_standard;
     std::unique_ptr<SettingsPage> m_advanced;
     std::unique_ptr<NavigatorPage> m_navigator;
@@ -175,17 +174,17 @@ void PictureSettingsPanel::FitPages() {
     const RECT before = room();
     RECT client;
     GetClientRect(m_window, &client);
-    ResizeItem(m_window, 0, client.right + largest.cx - GetRectWidth(before),
-               client.bottom + largest.cy - GetRectHeight(before));
+    ResizeWindow(m_window, client.right + largest.cx - GetRectWidth(before),
+                 client.bottom + largest.cy - GetRectHeight(before));
     const RECT place = room();
     for (const DialogPanelBase* page : Pages()) {
-        if (page) MoveItemToRect(page->Window(), 0, place);
+        if (page) MoveWindowToRect(page->Window(), place);
     }
 }
 
 void PictureSettingsPanel::PlaceWindow() {
     RestoreDialogPosition(m_window, DialogPlace::kPictureSettings);
-    if (m_place) m_place();
+    if (m_placeIt) m_placeIt();
 }
 
 bool PictureSettingsPanel::OnWindowPosChanged(const WINDOWPOS& place) {
@@ -237,7 +236,7 @@ void PictureSettingsPanel::OpenNavigator() {
     RECT place;
     GetWindowRect(m_standard->Window(), &place);
     MapRectBetweenWindows(nullptr, m_window, &place);
-    MoveItemToRect(m_navigator->Window(), 0, place);
+    MoveWindowToRect(m_navigator->Window(), place);
     if (!m_navigator->Read()) {
         m_navigator.reset();
         return;
@@ -280,22 +279,20 @@ void PictureSettingsPanel::AttachPresets() {
                  OnDeveloped();
                  TheSessionView().FrameChanged();
              },
-         .record =
-             [] {
-                 const DevelopPreset preset = CaptureDevelopValues();
-                 const std::span<const uint8_t> bytes = RecordBytes(preset);
-                 return std::vector(bytes.begin(), bytes.end());
-             }},
+         .record = [] { return MakePresetRecord(CaptureDevelopValues()); }},
         {.remove = kDeletePreset, .save = kSavePreset}, {},
-        {{kSetForCamera, [this] { ChangeCameraDefault(true); }},
-         {kResetForCamera, [this] { ChangeCameraDefault(false); }}});
+        {{kSetForCamera, SetValuesForCamera}, {kResetForCamera, ResetValuesForCamera}});
 }
 
-void PictureSettingsPanel::ChangeCameraDefault(bool isSet) {
-    if (HasCameraDevelopDefault() && !Confirm(isSet ? kReplaceForCamera : kDeleteForCamera)) return;
-    const bool isDone = isSet ? SetCameraDevelopDefault(true) == CameraDefaultResult::kSaved
-                              : !HasCameraDevelopDefault() || ResetCameraDevelopDefault();
-    if (!isDone) ShowError(kNotSavedForCamera);
+// The present values become those with which pictures of this camera begin.
+void PictureSettingsPanel::SetValuesForCamera() {
+    if (HasCameraDevelopDefault() && !Confirm(kReplaceForCamera)) return;
+    if (SetCameraDevelopDefault(true) != CameraDefaultResult::kSaved) ShowError(kNotSavedForCamera);
+}
+
+void PictureSettingsPanel::ResetValuesForCamera() {
+    if (!HasCameraDevelopDefault() || !Confirm(kDeleteForCamera)) return;
+    if (!ResetCameraDevelopDefault()) ShowError(kNotSavedForCamera);
 }
 
 // A change of the raw development concerns all frames, one of a frame only that.

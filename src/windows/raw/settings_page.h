@@ -16,7 +16,7 @@ class SettingsPage : public DialogPanelBase {
     using Changed = std::function<void(const SettingRow& row, Change change)>;
 
     SettingsPage(HWND owner, int dialogId, std::vector<SettingRow> rows, Changed changed)
-        : DialogPanelBase(owner, dialogId, false),
+        : DialogPanelBase(owner, dialogId),
           m_rows(std::move(rows)),
           m_changed(std::move(changed)) {}
 

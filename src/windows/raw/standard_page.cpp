@@ -56,7 +56,7 @@ void StandardPage::ShowHistogram() {
         counts = ComputePreviewHistograms(frame, MeasuredPicture::kCorrected);
         options.counts = counts ? &*counts : nullptr;
         options.isColor = frame.imageKind == kColorImageKind;
-        options.channels = options.isColor ? gChannelSelection & 14 : 1;
+        options.channels = options.isColor ? gChannelSelection & kAllColorTones : 1;
         options.showsLevels = ShowsRgbChannels();
     }
     DrawHistogram(m_window, kHistogram, options);
@@ -84,7 +84,7 @@ void StandardPage::ChooseLight(int light) {
     if (light == kCustomLight) {
         if (IsKeyDown(VK_SHIFT)) {
             gRawDevelopEngine.SetWhiteBalanceFromMultipliers({});
-        } else if (IsKeyDown(VK_MENU)) {
+        } else if (IsKeyDown(VK_ALT)) {
             ExportCameraProfiles(gCameraProfiles, ProfileFolder::kNew);
         } else if (settings.customColorTemperature > 0 && settings.customTint > 0) {
             settings.colorTemperature = settings.customColorTemperature;
@@ -93,7 +93,7 @@ void StandardPage::ChooseLight(int light) {
     } else if (light == kAsShotLight) {
         ApplyAsShotWhiteBalance();
     } else if (light == kAutoLight) {
-        const bool isDone = IsKeyDown(VK_MENU) ? CalibrateCamera({}) : RunAutoWhiteBalance({});
+        const bool isDone = IsKeyDown(VK_ALT) ? CalibrateCamera({}) : RunAutoWhiteBalance({});
         if (!isDone) MessageBeep();
     } else {
         SelectLightSource(light);
@@ -105,7 +105,7 @@ void StandardPage::TogglePipette() {
     if (ActivePreviewTool() == PreviewTool::kRawWhiteBalance)
         return ArmPreviewPick(PreviewTool::kFrames, {});
     ArmPreviewPick(PreviewTool::kRawWhiteBalance, [](const DoubleRect& area) {
-        const bool isDone = IsKeyDown(VK_MENU) ? CalibrateCamera(area) : RunAutoWhiteBalance(area);
+        const bool isDone = IsKeyDown(VK_ALT) ? CalibrateCamera(area) : RunAutoWhiteBalance(area);
         if (!isDone) MessageBeep();
         RefreshPictureSettings();
         RefreshPreviewFromStore();

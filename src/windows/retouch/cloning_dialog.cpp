@@ -178,7 +178,7 @@ class CloningDialog : public ToolDialog {
 
     // Many window managers take Alt and a click for themselves, but not with a second key.
     void Press(POINT point) {
-        if (IsKeyDown(VK_MENU)) {
+        if (IsKeyDown(VK_ALT)) {
             m_session.SetSource(point);
         } else if (!m_session.BeginStroke(point)) {
             MessageBeep();
@@ -244,7 +244,7 @@ class CloningDialog : public ToolDialog {
         ShowControls();
     }
     // The session shows its strokes by itself.
-    void UpdateToolPreview(bool) override {}
+    void OnPreviewUpdate(bool) override {}
 
     bool CanClose(bool keepsChanges) override {
         if (!keepsChanges || m_session.Store()) return true;

@@ -104,7 +104,7 @@ class DustDialog : public ToolDialog {
                    Number(kScratchContinuityRow, 0, 10, &DustSettings::scratchContinuity),
                    Number(kInfraredDetectionRow, 1, 20, &DustSettings::infraredDetection),
                    Number(kInfraredDefectSizeRow, 1, 10, &DustSettings::infraredDefectSize)});
-        m_places = LayoutTable::OfVisibleChildren(m_window);
+        m_places = ControlPlaces::OfVisibleChildren(m_window);
         ArrangeRows();
         SetTimer(m_window, kCursorTimer, kCursorInterval);
     }
@@ -397,11 +397,7 @@ class DustDialog : public ToolDialog {
                                HaveEqualDustValues(preset, CurrentSet(), UsesInfrared());
                     },
                 .apply = [this](std::span<const uint8_t> data) { ApplyPreset(data); },
-                .record =
-                    [] {
-                        const auto bytes = RecordBytes(CurrentSet());
-                        return std::vector<uint8_t>(bytes.begin(), bytes.end());
-                    }};
+                .record = [] { return MakePresetRecord(CurrentSet()); }};
     }
 
     void ApplyPreset(std::span<const uint8_t> data) {
@@ -445,7 +441,7 @@ class DustDialog : public ToolDialog {
         using Look = DustPictures::MaskLook;
         const bool isActive = GetActiveWindow() == m_window || IsActiveWindowOwn();
         if (!isActive || !IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT)) return Look::kOutline;
-        return IsKeyDown(VK_MENU) ? Look::kRestHatched : Look::kHidden;
+        return IsKeyDown(VK_ALT) ? Look::kRestHatched : Look::kHidden;
     }
 
     // --- The pictures -------------------------------------------------------------------------
@@ -472,7 +468,7 @@ class DustDialog : public ToolDialog {
         Changed();
     }
 
-    void UpdateToolPreview(bool) override {
+    void OnPreviewUpdate(bool) override {
         if (!m_pictures.HasPicture()) return;
         if (m_showsInfrared) return m_pictures.ShowInfrared();
         m_pictures.Show(SetsToShow(), View(), LoadText(CurrentSet().maskName));
@@ -497,7 +493,7 @@ class DustDialog : public ToolDialog {
         if (m_pictures.HasPicture() && m_masks.ChangesMask()) {
             DrawOnMask(m_pictures.NavigatorPlace());
         } else if (m_pictures.DragPart()) {
-            UpdateToolPreview(false);
+            UpdateToolPreview();
         }
     }
 
@@ -515,7 +511,7 @@ class DustDialog : public ToolDialog {
             m_pictures.ShowUncorrected();
             return true;
         }
-        if (mouse.kind == MouseInput::Release) UpdateToolPreview(false);
+        if (mouse.kind == MouseInput::Release) UpdateToolPreview();
         return mouse.kind != MouseInput::Move;
     }
 
@@ -527,7 +523,7 @@ class DustDialog : public ToolDialog {
                 part.Press(mouse.point);
                 return true;
             case MouseInput::Move:
-                if (part.Drag(mouse.point, m_pictures.PartSize())) Changed(true);
+                if (part.Drag(mouse.point, m_pictures.PartSize())) Changing();
                 return true;
             case MouseInput::Release:
                 part.Release();
@@ -546,7 +542,7 @@ class DustDialog : public ToolDialog {
     bool OnToolTimer(uintptr_t id) override {
         if (id != kCursorTimer) return false;
         if (!std::exchange(m_hasRoom, true)) LeaveRoomForTool(m_window);
-        if (m_pictures.IsOutdated()) UpdateToolPreview(false);
+        if (m_pictures.IsOutdated()) UpdateToolPreview();
         FollowInfraredKeys();
         m_pictures.TrackNavigatorHover();
         m_pictures.SetMaskLook(MaskLookByKeys());
@@ -558,7 +554,7 @@ class DustDialog : public ToolDialog {
     void FollowInfraredKeys() {
         const bool wants = UsesInfrared() && IsKeyDown(VK_SHIFT) && IsKeyDown(VK_CONTROL) &&
                            IsPointInItem(PreviewItem(), 0, GetCursorPos());
-        if (std::exchange(m_showsInfrared, wants) != wants) UpdateToolPreview(false);
+        if (std::exchange(m_showsInfrared, wants) != wants) UpdateToolPreview();
     }
 
     bool m_usesInfrared = false;
@@ -568,7 +564,7 @@ class DustDialog : public ToolDialog {
     MaskChoice m_masks;
     std::optional<MaskBackup> m_storedMasks;
     PresetBox m_presets;
-    LayoutTable m_places;
+    ControlPlaces m_places;
 };
 
 }  // namespace

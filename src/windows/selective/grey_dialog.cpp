@@ -10,7 +10,6 @@
 
 #include "dialogs/grey_conversion.h"
 #include "engine/base/alerts.h"
-#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/text/number_text.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
@@ -26,6 +25,7 @@
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/dialogs/tool_dialog.h"
 #include "windows/kit/drawing/cursors.h"
+#include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/control_places.h"
@@ -65,13 +65,14 @@ class GreyDialog : public ToolDialog {
     // --- Opening and closing ----------------------------------------------------------------
 
     void InitTool() override {
+        // Other modes have no tab.
         if (!UsesWeights()) Settings().mode = kSixColorGrey;
         for (const int text : {kWeightsTabText, kSixColorsTabText})
             AddTab(m_window, kTabs, LoadString(text));
-        m_places = LayoutTable::OfVisibleChildren(m_window);
+        m_places = ControlPlaces::OfVisibleChildren(m_window);
         m_presets.Attach(m_window, kPresets, DescribePresets(),
                          {.remove = kDeletePresetText, .save = kSavePresetText});
-        UpdateToolPreview(false);
+        UpdateToolPreview();
     }
 
     PresetSource DescribePresets() {
@@ -89,11 +90,7 @@ class GreyDialog : public ToolDialog {
                     TakeUndoPoint();
                     if (ApplyGreyPreset(record, Settings())) Changed();
                 },
-            .record =
-                [] {
-                    const auto bytes = RecordBytes(Settings());
-                    return std::vector(bytes.begin(), bytes.end());
-                }};
+            .record = [] { return MakePresetRecord(Settings()); }};
     }
 
     void SaveForCancel() override { m_saved = Settings(); }
@@ -168,11 +165,11 @@ class GreyDialog : public ToolDialog {
     }
 
     // The settings hold for all grey frames.
-    void UpdateToolPreview(bool isMoving) override {
+    void OnPreviewUpdate(bool isMoving) override {
         PrepareGreyConversion();
         if (m_showsColor) return;
         if (isMoving) {
-            ToolDialog::UpdateToolPreview(true);
+            ToolDialog::OnPreviewUpdate(true);
         } else if (HasPreview()) {
             RefreshPreviewFromStore();
         }
@@ -181,7 +178,7 @@ class GreyDialog : public ToolDialog {
     // The current frame in its colours, to see which one becomes which grey.
     void ShowColor(bool shows) {
         m_showsColor = shows;
-        if (!shows) return UpdateToolPreview(false);
+        if (!shows) return UpdateToolPreview();
         FrameSettings colored = CurrentFrame();
         colored.imageKind = kColorImageKind;
         colored.colorLayers = {};
@@ -194,8 +191,8 @@ class GreyDialog : public ToolDialog {
     // The boundary under a point of the bar, in its pixels.
     std::optional<GreyBoundary> BoundaryAt(int x) const {
         const auto [redEnd, greenEnd] = BoundaryPlaces();
-        constexpr int kReach = 4;  // template units
-        const int reach = kReach * GetWindowScale(m_window);
+        constexpr int kReach = 4;  // units of templates
+        const int reach = UnitsToPixels(m_window, kReach);
         if (std::abs(x - greenEnd) <= reach) return GreyBoundary::kGreenBlue;
         if (std::abs(x - redEnd) <= reach) return GreyBoundary::kRedGreen;
         return {};
@@ -214,17 +211,20 @@ class GreyDialog : public ToolDialog {
     }
 
     bool OnMouse(const MouseInput& mouse) override {
-        const bool isOnBar = mouse.control == GetDlgItem(m_window, kWeightBar);
-        if (mouse.IsLeftPress() && isOnBar) {
+        if (mouse.control == GetDlgItem(m_window, kWeightBar)) return DragBoundary(mouse);
+        return mouse.IsLeftPress() && PressColorBar(mouse);
+    }
+
+    bool DragBoundary(const MouseInput& mouse) {
+        if (mouse.IsLeftPress()) {
             m_boundary = BoundaryAt(mouse.point.x);
             if (m_boundary) TakeUndoPoint();
             return true;
         }
-        if (mouse.IsLeftPress()) return PressColorBar(mouse);
-        if (!m_boundary || !isOnBar || mouse.isRightButton) return false;
+        if (!m_boundary || mouse.isRightButton) return false;
         if (mouse.kind == MouseInput::Move && mouse.keys & MK_LBUTTON) {
             MoveGreyBoundary(Settings(), *m_boundary, double(mouse.point.x) / BarWidth());
-            Changed(true);
+            Changing();
         } else {
             m_boundary.reset();
             Changed();
@@ -243,10 +243,8 @@ class GreyDialog : public ToolDialog {
         const auto [redEnd, greenEnd] = BoundaryPlaces();
         const std::array<int, kChannels + 1> ends{0, redEnd, greenEnd, BarWidth()};
         for (int channel = 0; channel < kChannels; ++channel) {
-            const HBRUSH brush =
-                CreateSolidBrush(GetRangeColor(RangeOfRow(kSixColors, channel), kStrength));
-            FillRect(dc, {ends[channel], place.top, ends[channel + 1], place.bottom}, brush);
-            DeleteObject(brush);
+            FillRect(dc, {ends[channel], place.top, ends[channel + 1], place.bottom},
+                     SolidBrush(GetRangeColor(RangeOfRow(kSixColors, channel), kStrength)));
         }
     }
 
@@ -254,7 +252,7 @@ class GreyDialog : public ToolDialog {
 
     bool PressColorBar(const MouseInput& mouse) {
         const auto color = FindControl(kBars, GetDlgCtrlID(mouse.control));
-        if (GetParent(mouse.control) != m_window || !color) return false;
+        if (!color) return false;
         TakeUndoPoint();
         m_heldBar.Press(mouse.control, mouse.keys);
         m_heldColor = *color;
@@ -264,7 +262,7 @@ class GreyDialog : public ToolDialog {
 
     void StepColor() {
         StepGreyDarkness(Settings(), m_heldColor, m_heldBar.Step());
-        Changed(true);
+        Changing();
     }
 
     bool OnToolTimer(uintptr_t id) override {
@@ -294,19 +292,25 @@ class GreyDialog : public ToolDialog {
 
     int PreviewCursor() override { return kPipetteCursor; }
 
+    // Red, green and blue have a third of the circle each, with their own hue in its middle.
+    static int ChannelOfHue(int hue) {
+        constexpr int kThird = 360 / kChannels;
+        return (hue + kThird / 2) / kThird % kChannels;
+    }
+
     // Marks the value that a colour of the picture belongs to.
     bool OnPreviewMouse(const MouseInput& mouse) override {
         if (mouse.kind != MouseInput::Press || mouse.isRightButton) return false;
         const auto color = MeasurePreviewBase(mouse.point, 0);
         if (!color) return false;
         const int hue = HueOf(*color);
-        m_picked = UsesWeights() ? (hue + 60) / 120 % kChannels : RowOfHue(kSixColors, hue);
+        m_picked = UsesWeights() ? ChannelOfHue(hue) : RowOfHue(kSixColors, hue);
         ShowValues();
         return true;
     }
 
     GreyConversionSettings m_saved;
-    LayoutTable m_places;
+    ControlPlaces m_places;
     PresetBox m_presets;
     int32_t m_shownMode = 0;
     bool m_showsColor = false;

@@ -18,11 +18,10 @@ constexpr COLORREF kEdge = RGB(122, 130, 140);  // of the program's pictures
 // `draw` draws one shape, which gets an edge and a filling.
 void DrawShape(HDC dc, COLORREF edge, COLORREF fill, const std::function<void()>& draw) {
     const SelectedPen pen(dc, PS_SOLID, 1, edge);
-    const HBRUSH brush = CreateSolidBrush(fill);
+    const SolidBrush brush(fill);
     const HBRUSH old = SelectObject(dc, brush);
     draw();
     SelectObject(dc, old);
-    DeleteObject(brush);
 }
 
 void DrawDisc(HDC dc, POINT centre, int radius, COLORREF edge, COLORREF fill) {
@@ -82,15 +81,13 @@ void DrawColorWheel(HDC dc, const RECT& place, std::span<const int16_t, kColorCo
 void DrawStepBar(HDC dc, const RECT& place, int range, ColorStep what) {
     const int height = GetRectHeight(place);
     for (int y = 0; y < height; ++y) {
-        const HBRUSH brush = CreateSolidBrush(StepColor(range, what, 2.0 * y / height - 1));
-        FillRect(dc, {place.left, place.top + y, place.right, place.top + y + 1}, brush);
-        DeleteObject(brush);
+        FillRect(dc, {place.left, place.top + y, place.right, place.top + y + 1},
+                 SolidBrush(StepColor(range, what, 2.0 * y / height - 1)));
     }
-    const HBRUSH edge = CreateSolidBrush(kEdge);
+    const SolidBrush edge(kEdge);
     FrameRect(dc, place, edge);
     const int middle = place.top + height / 2;
     FillRect(dc, {place.left, middle, place.right, middle + 1}, edge);
-    DeleteObject(edge);
 }
 
 int StepAt(const RECT& bar, POINT point) {

@@ -144,12 +144,12 @@ class SelectiveDialog : public ToolDialog {
         m_layers.emplace(CurrentFrame());
         RowChoice& rows = gTwelveColorView.rows;
         rows.ScrollTo(rows.Current());
-        m_places = LayoutTable::OfVisibleChildren(m_window);
+        m_places = ControlPlaces::OfVisibleChildren(m_window);
         SetFields(DescribeFields());
         AttachMasks();
         AttachRedEyes();
         ShowStrength();
-        UpdateToolPreview(false);
+        UpdateToolPreview();
     }
 
     void OnToolClosed() override { SetOverlayTool(); }
@@ -317,10 +317,10 @@ class SelectiveDialog : public ToolDialog {
         return true;
     }
 
-    void UpdateToolPreview(bool isMoving) override {
+    void OnPreviewUpdate(bool isMoving) override {
         if (m_layers) m_layers->SaveLayers();
         if (!isMoving) DrawFrameOverlay();
-        ToolDialog::UpdateToolPreview(isMoving);
+        ToolDialog::OnPreviewUpdate(isMoving);
     }
 
     // --- Buttons and keys -------------------------------------------------------------------
@@ -492,7 +492,7 @@ class SelectiveDialog : public ToolDialog {
         if (!m_drag || mouse.isRightButton || !isOnWheel) return false;
         if (mouse.kind == MouseInput::Move && mouse.keys & MK_LBUTTON) {
             m_drag->MoveTo(mouse.point, TableRow(Rows().Current()));
-            Changed(true);
+            Changing();
         } else {
             m_drag.reset();
             Changed();
@@ -538,7 +538,7 @@ class SelectiveDialog : public ToolDialog {
             if (!Rows().IsSelected(row)) continue;
             StepColorRow(TableRow(row), RangeOfRow(TableForm(), row), m_step, m_heldBar.Step());
         }
-        Changed(true);
+        Changing();
     }
 
     bool OnToolTimer(uintptr_t id) override {
@@ -573,9 +573,8 @@ class SelectiveDialog : public ToolDialog {
         CurrentFrame().globalColorValues = {};
         if (measured)
             CurrentFrame().globalColorValues = ComputeSixColorAdjustments(*measured, strength);
-        const bool isMoving = code != TB_ENDTRACK;
-        m_setsStrength = isMoving;
-        Changed(isMoving);
+        m_setsStrength = code != TB_ENDTRACK;
+        m_setsStrength ? Changing() : Changed();
         return true;
     }
 
@@ -698,7 +697,7 @@ class SelectiveDialog : public ToolDialog {
 
     std::optional<SelectiveColorLayerList> m_layers;
     int32_t m_shownForm = 0;
-    LayoutTable m_places;
+    ControlPlaces m_places;
     PresetBox m_presets;
     MaskChoice m_masks;
     MaskChoice m_redEyes;

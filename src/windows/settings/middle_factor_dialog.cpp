@@ -17,7 +17,7 @@ namespace {
 
 class MiddleFactorDialog : public DialogPanelBase {
  public:
-    explicit MiddleFactorDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {
+    explicit MiddleFactorDialog(HWND owner) : DialogPanelBase(owner, kDialog) {
         RememberPlace(DialogPlace::kMiddleFactors);
         m_takesUndoKey = true;
     }

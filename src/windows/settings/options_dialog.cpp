@@ -59,7 +59,7 @@ bool ChangesImageProfile(const GeneralSettings& a, const GeneralSettings& b) {
 
 class OptionsDialog : public DialogPanelBase, private OptionsEditor {
  public:
-    explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {
+    explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, kDialog) {
         RememberPlace(DialogPlace::kOptions);
         m_takesUndoKey = true;
     }

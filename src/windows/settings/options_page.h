@@ -75,7 +75,7 @@ OptionChoice ChoiceFor(int combo, Field GeneralSettings::*setting) {
 class OptionsPage : public DialogPanelBase {
  public:
     OptionsPage(HWND dialog, int dialogId, OptionsEditor& editor)
-        : DialogPanelBase(dialog, dialogId, false), m_editor(editor) {}
+        : DialogPanelBase(dialog, dialogId), m_editor(editor) {}
 
     void ShowOptions();
     // At once what would otherwise happen two seconds after a wrong number was typed.

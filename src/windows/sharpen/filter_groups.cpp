@@ -82,7 +82,7 @@ void FilterGroups::RestoreSize() const {
     RECT picture{};
     GetItemRect(m_window, kAfter, &picture);
     const double shape = double{1} * GetRectHeight(picture) / GetRectWidth(picture);
-    ResizeItem(m_window, 0, width, client.bottom);
+    ResizeWindow(m_window, width, client.bottom);
     GetItemRect(m_window, kAfter, &picture);
     const int32_t tallest = GetRectHeight(desktop) / 2;
     FitHeight(std::min(static_cast<int32_t>(GetRectWidth(picture) * shape), tallest));
@@ -97,7 +97,7 @@ void FilterGroups::FitHeight(int32_t pictureHeight) const {
         GetClientRect(m_window, &client);
         const int32_t missing = pictureHeight - GetRectHeight(picture);
         if (missing == 0) return;
-        ResizeItem(m_window, 0, client.right, client.bottom + missing);
+        ResizeWindow(m_window, client.right, client.bottom + missing);
     }
 }
 

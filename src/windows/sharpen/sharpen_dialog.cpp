@@ -554,12 +554,12 @@ class SharpenDialog : public ToolDialog {
         m_pictures.Update();
     }
 
-    void UpdateToolPreview(bool isMoving) override {
+    void OnPreviewUpdate(bool isMoving) override {
         // Another resolution for the scan comes with "Ret. edges".
         if (m_pictures.Patch() && !m_pictures.Patch().IsReadFor(CurrentFrame()))
             return ReadPatch(m_pictures.Centre());
         m_pictures.Update();
-        if (!isMoving) ToolDialog::UpdateToolPreview(false);
+        if (!isMoving) ToolDialog::OnPreviewUpdate(false);
     }
 
     bool OnPreviewMouse(const MouseInput& mouse) override {

@@ -158,7 +158,7 @@ class ColorBalanceDialog : public ToneTool {
         if (!std::exchange(m_isSliding, true)) TakeUndoPoint();
         m_isSliding = code != TB_ENDTRACK;
         SetAmount(size_t(items - kColors), GetTrackbarPos(m_window, control) - kMostBalance);
-        Changed(m_isSliding);
+        m_isSliding ? Changing() : Changed();
         return true;
     }
 

@@ -21,7 +21,7 @@ class ContrastDialog : public ToolDialog {
             {PercentField(kStrength, kStrengthSlider, &FrameSettings::contrastStrength),
              PercentField(kShadowWidth, kShadowWidthSlider, &FrameSettings::contrastShadowWidth),
              PercentField(kSaturation, kSaturationSlider, &FrameSettings::contrastSaturation)});
-        UpdateToolPreview(false);
+        UpdateToolPreview();
     }
     static NumberField PercentField(int edit, int slider, uint8_t FrameSettings::*setting) {
         return {.edit = edit,

@@ -26,13 +26,12 @@ constexpr int kPointReach = 3;  // units from the middle of a point to its edge
 void FillBox(HDC dc, POINT middle, int width, int height, COLORREF color, bool isFilled = true) {
     const RECT box{middle.x - width, middle.y - height, middle.x + width + 1,
                    middle.y + height + 1};
-    const HBRUSH brush = CreateSolidBrush(color);
+    const SolidBrush brush(color);
     if (isFilled) {
         FillRect(dc, box, brush);
     } else {
         FrameRect(dc, box, brush);
     }
-    DeleteObject(brush);
 }
 
 }  // namespace
@@ -78,9 +77,7 @@ void CurveView::Draw(Detail detail) const {
     const HBITMAP drawn = CreateBitmap(client.right, client.bottom);
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, drawn);
-    const HBRUSH background = CreateSolidBrush(kBackground);
-    FillRect(dc, client, background);
-    DeleteObject(background);
+    FillRect(dc, client, SolidBrush(kBackground));
 
     const auto drawLines = [&](COLORREF color, auto draw) {
         const HPEN pen = CreatePen(PS_SOLID, plot.unit, color);

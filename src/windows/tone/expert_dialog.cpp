@@ -235,7 +235,7 @@ class ExpertDialog : public ChannelTableTool {
     }
 
     CurveView m_curves;
-    LayoutTable m_places;
+    ControlPlaces m_places;
     bool m_showsCurves = true;
 };
 

@@ -182,10 +182,7 @@ class GradationDialog : public ToneTool {
             AverageChannelTones(CurrentFrame());
             Changed();
         };
-        source.record = [] {
-            const std::span<const uint8_t> curves = RecordBytes(CurrentFrame().toneBlocks);
-            return std::vector<uint8_t>(curves.begin(), curves.end());
-        };
+        source.record = [] { return MakePresetRecord(CurrentFrame().toneBlocks); };
         m_presets.Attach(m_window, kPresets, std::move(source), {.remove = kDelete, .save = kSave},
                          {{kImportCurve, [this] { ImportCurveFile(); }},
                           {kImportPresets, [this] { ImportPresets(); }}});
@@ -234,7 +231,7 @@ class GradationDialog : public ToneTool {
         const int point = PointUnderMouse();
         if (point < 0) return false;
         const bool isInner = IsInnerPoint(point);
-        if (isInner && IsKeyDown(VK_MENU)) {
+        if (isInner && IsKeyDown(VK_ALT)) {
             TogglePoint(point);
         } else if (isInner && IsKeyDown(VK_CONTROL)) {
             BendCurve(point);
@@ -274,7 +271,7 @@ class GradationDialog : public ToneTool {
         const HWND curves = GetDlgItem(m_window, kCurves);
         const auto end = FollowDrag(curves, CursorInWindow(curves), [&](POINT place) {
             TonePoint levels = m_view.LevelsAt(place);
-            if (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_MENU)) levels.position = startPosition;
+            if (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_ALT)) levels.position = startPosition;
             EditMaster([&](Block&) { DragTonePoint(start, point, levels); });
             ChangedInDrag();
         });

@@ -81,7 +81,7 @@ class HistogramDialog : public ToneTool {
     }
 
     void HideColorControls() {
-        LayoutTable places = CollectControls();
+        ControlPlaces places = CollectControls();
         for (const int item :
              {kHistogramMode, kCastLabel, kCastRemovalSlider, kCastRemoval, kCastUnit}) {
             places.MarkHidden(item);
@@ -229,7 +229,7 @@ class HistogramDialog : public ToneTool {
 
     // While Alt is held, the histogram is that of the corrected picture.
     void ShowOutputUnderAlt() {
-        const bool isHeld = GetActiveWindow() == m_window && IsKeyDown(VK_MENU);
+        const bool isHeld = GetActiveWindow() == m_window && IsKeyDown(VK_ALT);
         if (isHeld == m_showsOutput) return;
         m_showsOutput = isHeld;
         MeasureHistogram();

@@ -59,11 +59,10 @@ void MarkStrip::Draw(std::span<const StripMark> marks) const {
     SelectObject(dc, pen);
     for (const StripMark& mark : marks) {
         const int x = PixelOf(mark.level);
-        const HBRUSH brush = CreateSolidBrush(mark.color);
+        const SolidBrush brush(mark.color);
         const HBRUSH old = SelectObject(dc, brush);
         Polygon(dc, std::array<POINT, 3>{{{x, tip}, {x + reach, foot}, {x - reach, foot}}});
         SelectObject(dc, old);
-        DeleteObject(brush);
     }
     BlitBitmapToItem(m_window, m_item, drawn);
     DeleteDC(dc);

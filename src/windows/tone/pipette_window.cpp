@@ -42,8 +42,7 @@ COLORREF ToColor(const ByteColor& color) { return RGB(color[0], color[1], color[
 // The part of the window for one pipette.
 class PipettePage : public DialogPanelBase {
  public:
-    PipettePage(HWND owner, int pipette)
-        : DialogPanelBase(owner, kDialog, false), m_pipette(pipette) {}
+    PipettePage(HWND owner, int pipette) : DialogPanelBase(owner, kDialog), m_pipette(pipette) {}
 
     void Refresh() {
         m_showsReference = gToolDialogOpen;
@@ -192,7 +191,7 @@ class PipettePage : public DialogPanelBase {
 
 class PipetteWindow : public DialogPanelBase, public SessionView {
  public:
-    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, dialogs::pipettes::kDialog, false) {
+    explicit PipetteWindow(HWND owner) : DialogPanelBase(owner, dialogs::pipettes::kDialog) {
         RememberPlace(DialogPlace::kPipettes);
     }
     ~PipetteWindow() override { RemoveSessionWindow(this); }
@@ -209,14 +208,14 @@ class PipetteWindow : public DialogPanelBase, public SessionView {
                 ShowWindow(page->Window(), isSet ? SW_SHOWNOACTIVATE : SW_HIDE);
                 if (!isSet) continue;
                 const SIZE size = page->Size();
-                MoveItemToRect(page->Window(), 0, {left, top, left + size.cx, top + size.cy});
+                MoveWindowToRect(page->Window(), {left, top, left + size.cx, top + size.cy});
                 left += size.cx + gap;
                 right = std::max(right, left);
                 bottom = std::max(bottom, top + size.cy + gap);
             }
             top = bottom;
         }
-        ResizeItem(m_window, 0, right, top);
+        ResizeWindow(m_window, right, top);
         Refresh();
     }
 

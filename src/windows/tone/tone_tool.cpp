@@ -43,19 +43,19 @@ void ToneTool::EditChannels(const std::function<void(ToneChannelBlock&, size_t)>
     AverageChannelTones(frame);
 }
 
-LayoutTable ToneTool::CollectControls() const {
+ControlPlaces ToneTool::CollectControls() const {
     std::vector<int> ids;
     for (const HWND child : ChildWindows(m_window)) ids.push_back(GetDlgCtrlID(child));
-    LayoutTable places(ids);
+    ControlPlaces places(ids);
     places.CollectControlRects(m_window);
     return places;
 }
 
-void ToneTool::FitToPlaces(const LayoutTable& places) const {
+void ToneTool::FitToPlaces(const ControlPlaces& places) const {
     places.Apply(m_window);
     const int margin = UnitsToPixels(m_window, 10);
     const SIZE size = places.GetExtent(margin, margin);
-    ResizeItem(m_window, 0, size.cx, size.cy);
+    ResizeWindow(m_window, size.cx, size.cy);
 }
 
 void ToneTool::ToggleMidtoneMode() {
@@ -87,16 +87,16 @@ bool ToneTool::HandleChannelCommand(int control) {
 }
 
 void ToneTool::SelectChannel(int channel) {
-    if (IsKeyDown(VK_MENU)) TakeUndoPoint();
+    if (IsKeyDown(VK_ALT)) TakeUndoPoint();
     HandleChannelButtonClick(channel);
     AverageChannelTones(CurrentFrame());
     Changed();
 }
 
 void ToneTool::ChangedInDrag() {
-    Changed(true);
+    Changing();
     // Messages wait until the button is up.
-    UpdateToolPreview(true);
+    OnPreviewUpdate(true);
 }
 
 }  // namespace qm

@@ -83,7 +83,7 @@ TEST_P(MaskToolsTest, DrawsAddsTakesAwayAndMoves) {
     expected |= Region(RECT{190, 170, 300, 300});
     EXPECT_EQ(Mask(*name), expected);
 
-    EXPECT_EQ(Draw(MaskTool::kRectangle, {{0, 0}, {150, 150}}, true, *name, {VK_MENU}), name);
+    EXPECT_EQ(Draw(MaskTool::kRectangle, {{0, 0}, {150, 150}}, true, *name, {VK_ALT}), name);
     expected -= Region(RECT{0, 0, 150, 150});
     EXPECT_EQ(Mask(*name), expected);
 
@@ -180,7 +180,7 @@ TEST_P(MaskToolsTest, MovingOutlineStaysOnItsPixels) {
     };
     AddOwnWindow(window);
     SetActiveWindow(window);
-    test::Script({{{}, {VK_CONTROL, VK_MENU}}});
+    test::Script({{{}, {VK_CONTROL, VK_ALT}}});
     AdvanceFrameAnimation();
     EXPECT_TRUE(isHatched({190, 190}));
     EXPECT_FALSE(isHatched({box.left + 20, box.top + 20}));

@@ -25,8 +25,7 @@ dialog 90101 "Panel"
 
 class Panel : public DialogPanelBase {
  public:
-    explicit Panel(HWND owner = nullptr, bool modal = true, int id = kPanel)
-        : DialogPanelBase(owner, id, modal) {}
+    explicit Panel(HWND owner = nullptr, int id = kPanel) : DialogPanelBase(owner, id) {}
     std::vector<std::string> log;
     std::function<void(int)> onCommand;
 
@@ -65,7 +64,7 @@ class DialogPanelTest : public testing::Test {
 };
 
 TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
-    Panel owner(nullptr, false), other(nullptr, false);
+    Panel owner, other;
     ASSERT_TRUE(owner.Open() && other.Open());
     AddOwnWindow(other.Window());
     Panel panel(owner.Window());
@@ -106,11 +105,11 @@ TEST_F(DialogPanelTest, EndsByEscapeByItsWindowAndByQuitting) {
     test::WhenModal([](HWND) { PostQuitMessage(3); });
     EXPECT_TRUE(panel.Run());
     EXPECT_EQ(TakeQuit(), 3);
-    EXPECT_FALSE(Panel(nullptr, true, 90199).Run());
+    EXPECT_FALSE(Panel(nullptr, 90199).Run());
 }
 
 TEST_F(DialogPanelTest, TurnsMessagesIntoCalls) {
-    Panel panel(nullptr, false);
+    Panel panel;
     ASSERT_TRUE(panel.Open());
     EXPECT_EQ(panel.log[0], "init");
     EXPECT_EQ(panel.log[1], "done");
@@ -128,7 +127,7 @@ TEST_F(DialogPanelTest, TurnsMessagesIntoCalls) {
 }
 
 TEST_F(DialogPanelTest, MayBeDeletedByItsOwnCommand) {
-    auto panel = std::make_unique<Panel>(nullptr, false);
+    auto panel = std::make_unique<Panel>();
     ASSERT_TRUE(panel->Open());
     const HWND window = panel->Window();
     panel->onCommand = [&](int) { panel = nullptr; };

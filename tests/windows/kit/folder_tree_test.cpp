@@ -34,8 +34,7 @@ dialog 90191 "Folders" resizable
 class TreeDialog : public DialogPanelBase {
  public:
     explicit TreeDialog(bool foldersOnly = false)
-        : DialogPanelBase(nullptr, test::AddTemplate(kTemplate), false),
-          m_foldersOnly(foldersOnly) {
+        : DialogPanelBase(nullptr, test::AddTemplate(kTemplate)), m_foldersOnly(foldersOnly) {
         Open();
         test::Pump();
     }

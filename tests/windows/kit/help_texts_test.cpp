@@ -24,7 +24,7 @@ constexpr int kContrast = dialogs::contrast::kDialog, kOk = 1, kCancel = 2, kWit
 
 class Panel : public DialogPanelBase {
  public:
-    Panel() : DialogPanelBase(nullptr, kContrast, false) {}
+    Panel() : DialogPanelBase(nullptr, kContrast) {}
 };
 
 class HelpTextsTest : public testing::Test {
@@ -80,7 +80,7 @@ TEST_F(HelpTextsTest, TooltipsCanBelongToAPart) {
 TEST_F(HelpTextsTest, PagesTellAboutTheirOwnControls) {
     class Page : public DialogPanelBase {
      public:
-        explicit Page(HWND dialog) : DialogPanelBase(dialog, auto_options::kDialog, false) {}
+        explicit Page(HWND dialog) : DialogPanelBase(dialog, auto_options::kDialog) {}
     };
     Page page(m_panel.Window());
     ASSERT_TRUE(page.OpenAsPage());

@@ -11,7 +11,7 @@
 namespace qm {
 namespace {
 
-constexpr int kItem = 1356, kVertical = 1380, kHorizontal = 1381;
+constexpr int kItem = 1356, kVerticalBar = 1380, kHorizontalBar = 1381;
 constexpr const char* kTemplate = R"(
 dialog 90190 "Pane"
   grid 2
@@ -32,7 +32,7 @@ class TestPane : public PaneControl {
     SIZE GetContentSize() const override { return {content.cx * Scale(), content.cy * Scale()}; }
     void DrawContent(HDC dc) override {
         const HBRUSH brush = CreateSolidBrush(RGB(255, 0, 0));
-        const int top = -GetScrollPos(true);
+        const int top = -GetScrollPos(kVertical);
         FillRect(dc, {0, top, 500 * Scale(), top + 50 * Scale()}, brush);
         DeleteObject(brush);
     }
@@ -63,31 +63,31 @@ class PaneControlTest : public testing::Test {
 TEST_F(PaneControlTest, ScrollsAsItsBarsAndTheWheelSay) {
     TestPane pane(m_dialog);
     const int scale = pane.Scale();
-    pane.SetScrollBarIds(kVertical, kHorizontal);
-    EXPECT_TRUE(IsWindowEnabled(Bar(kVertical)));
+    pane.SetScrollBarIds(kVerticalBar, kHorizontalBar);
+    EXPECT_TRUE(IsWindowEnabled(Bar(kVerticalBar)));
     struct Step {
         int code, position;  // in units
     };
     for (const Step step : {Step{SB_LINEDOWN, 20}, Step{SB_PAGEDOWN, 100}, Step{SB_LINEUP, 80},
                             Step{SB_BOTTOM, 300}, Step{SB_LINEDOWN, 300}, Step{SB_TOP, 0}}) {
-        EXPECT_TRUE(pane.HandleScrollMessage(step.code, Bar(kVertical)));
-        EXPECT_EQ(pane.GetScrollPos(true), step.position * scale);
-        EXPECT_EQ(Position(kVertical), step.position * scale);
+        EXPECT_TRUE(pane.HandleScrollMessage(step.code, Bar(kVerticalBar)));
+        EXPECT_EQ(pane.GetScrollPos(kVertical), step.position * scale);
+        EXPECT_EQ(Position(kVerticalBar), step.position * scale);
     }
     EXPECT_FALSE(pane.HandleScrollMessage(SB_LINEDOWN, m_dialog));
     test::Wheel(pane.Item(), {10, 10}, -1);
-    EXPECT_EQ(pane.GetScrollPos(true), 60 * scale);
-    EXPECT_EQ(pane.GetScrollPos(false), 0);
+    EXPECT_EQ(pane.GetScrollPos(kVertical), 60 * scale);
+    EXPECT_EQ(pane.GetScrollPos(kHorizontal), 0);
 
     // A shorter content ends at the lower edge, and one that fits has nothing to scroll.
-    pane.HandleScrollMessage(SB_BOTTOM, Bar(kVertical));
+    pane.HandleScrollMessage(SB_BOTTOM, Bar(kVerticalBar));
     pane.content = {500, 150};
-    pane.UpdateScrollBars(false);
-    EXPECT_EQ(pane.GetScrollPos(true), 50 * scale);
+    pane.UpdateScrollBars();
+    EXPECT_EQ(pane.GetScrollPos(kVertical), 50 * scale);
     pane.content = {500, 100};
-    pane.UpdateScrollBars(false);
-    EXPECT_EQ(pane.GetScrollPos(true), 0);
-    EXPECT_FALSE(IsWindowEnabled(Bar(kVertical)));
+    pane.UpdateScrollBars();
+    EXPECT_EQ(pane.GetScrollPos(kVertical), 0);
+    EXPECT_FALSE(IsWindowEnabled(Bar(kVerticalBar)));
 }
 
 TEST_F(PaneControlTest, DrawsItsContentInsideTheBorder) {

@@ -64,7 +64,7 @@ class Tool : public ToolDialog {
         Changed();
         return true;
     }
-    void UpdateToolPreview(bool isMoving) override {
+    void OnPreviewUpdate(bool isMoving) override {
         log.push_back((isMoving ? "moving " : "preview ") + std::to_string(Strength()));
     }
     bool OnPreviewMouse(const MouseInput& mouse) override {
@@ -245,7 +245,7 @@ TEST_F(ToolDialogTest, LetsAToolKeepItsOwnSettings) {
         EXPECT_EQ(tool.grey, 2);
         test::ClickItem(dialog, kReset);
         EXPECT_EQ(tool.grey, 10);
-        test::KeysDown({VK_MENU});
+        test::KeysDown({VK_ALT});
         test::FireTimer(dialog, kAltTimer);
         EXPECT_EQ(GetItemText(dialog, kReset), LoadString(401));
         test::ClickItem(dialog, kReset);

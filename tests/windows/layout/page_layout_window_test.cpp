@@ -369,7 +369,7 @@ TEST_F(PageWindowTest, WhatIsTypedOnAZoomedPageCanBeSeen) {
 TEST_F(PageWindowTest, TheFormatBarFitsIntoTheWindow) {
     Add({20, 30, 60, 40}, true);
     for (const int width : {1200, 520, 300}) {
-        ResizeItem(m_window->Window(), 0, width, 650);
+        ResizeWindow(m_window->Window(), width, 650);
         test::Pump();
         DoubleClick(50, 50);
         ASSERT_TRUE(Item(TextEditor::kItem));

@@ -13,6 +13,7 @@
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/kit/dialogs/tab_pages.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion/companion_library.h"
 #include "windows/main/dialogs/flow_guide.h"

@@ -72,7 +72,7 @@ TEST_F(HelpButtons, EveryDialogOpensWhatIsInstalledForIt) {
     for (const bool isInstalled : {false, true}) {
         Install(isInstalled ? keys : std::set<std::string>());
         for (const auto& row : ButtonTable()) {
-            DialogPanelBase dialog(nullptr, std::stoi(row[0]), false);
+            DialogPanelBase dialog(nullptr, std::stoi(row[0]));
             ASSERT_TRUE(dialog.Open()) << row[0];
             const HWND button = GetDlgItem(dialog.Window(), std::stoi(row[1]));
             ASSERT_TRUE(button) << row[0] << " has no button " << row[1];

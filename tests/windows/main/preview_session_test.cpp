@@ -159,7 +159,7 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
     Drag({{150, 150}, {155, 155}, {150, 160}});
     EXPECT_EQ(Frames(), (std::vector<RECT>{{100, 110, 250, 210}, {270, 80, 390, 190}}));
 
-    Drag({{30, 240}}, {VK_MENU});
+    Drag({{30, 240}}, {VK_ALT});
     EXPECT_EQ(Frames(),
               (std::vector<RECT>{{100, 110, 250, 210}, {30, 240, 180, 340}, {270, 80, 390, 190}}))
         << "duplicated";

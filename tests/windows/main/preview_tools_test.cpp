@@ -226,7 +226,7 @@ TEST_F(PreviewTools, CtrlClicksZoom) {
 
     Click({{10, 10}}, {VK_CONTROL, VK_SHIFT});
     EXPECT_EQ(CurrentZoomRange().current, 200);
-    Click({{10, 10}}, {VK_CONTROL, VK_MENU});
+    Click({{10, 10}}, {VK_CONTROL, VK_ALT});
     EXPECT_FALSE(IsPreviewZoomed());
 
     // A drag of ten pixels chooses the part.
@@ -292,7 +292,7 @@ TEST_F(PreviewTools, AltClickCopiesCorrections) {
     frame.dustSetCount = 2;
     gFrameList = {frame, other};
     const FrameList before = gFrameList;
-    Click({{220, 80}}, {VK_MENU});
+    Click({{220, 80}}, {VK_ALT});
     // It is the current one now.
     EXPECT_EQ(CurrentFrame().frameRect, other.frameRect);
     EXPECT_EQ(CurrentFrame().toneBlocks[1].gamma, 1.5);

@@ -47,7 +47,7 @@ class CloningDialogTest : public testing::Test {
         RunPixelCloningDialog(preview.Window());
     }
     static void ChooseSource(POINT point) {
-        test::KeysDown({VK_MENU, VK_CONTROL});
+        test::KeysDown({VK_ALT, VK_CONTROL});
         test::Click(PreviewItem(), point);
         test::KeysDown({});
     }

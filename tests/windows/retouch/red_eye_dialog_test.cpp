@@ -81,7 +81,7 @@ TEST_F(RedEyeDialogTest, DarkensWhatIsMarked) {
         Mark(kRightEye, {VK_SHIFT});
         EXPECT_FALSE(IsRed(kLeftEye));
         EXPECT_FALSE(IsRed(kRightEye));
-        Mark(kLeftEye, {VK_MENU});
+        Mark(kLeftEye, {VK_ALT});
         EXPECT_TRUE(IsRed(kLeftEye));
         EXPECT_FALSE(IsRed(kRightEye));
         SendCommand(dialog, kUndoCommand);

@@ -37,7 +37,7 @@ constexpr GroupBox kBoxes[] = {
 
 class CopyGroupsDialog : public DialogPanelBase {
  public:
-    explicit CopyGroupsDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {}
+    explicit CopyGroupsDialog(HWND owner) : DialogPanelBase(owner, kDialog) {}
 
     std::optional<EntryGroupChoice> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;

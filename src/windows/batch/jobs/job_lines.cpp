@@ -127,11 +127,9 @@ void DrawBackground(const DRAWITEMSTRUCT& draw, bool isEdited) {
     RECT edge = line;
     DrawEdge(draw.hDC, &edge, EDGE_ETCHED, BF_BOTTOM | BF_FLAT);
     if (!isEdited) return;
-    const HBRUSH mark =
-        CreateSolidBrush(GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_HIGHLIGHT));
+    const SolidBrush mark(GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_HIGHLIGHT));
     for (int i = 1; i <= UnitsToPixels(draw.hwndItem, 2); ++i)
         FrameRect(draw.hDC, {line.left + i, line.top + i, line.right - i, line.bottom - i}, mark);
-    DeleteObject(mark);
 }
 
 // Four lines, in the middle of the height.

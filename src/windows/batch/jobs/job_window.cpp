@@ -70,9 +70,7 @@ bool IsOtherWorkRunning() { return !gIsRunning && GetProgressWindow(); }
 
 class JobWindow : public DialogPanelBase, private SessionView {
  public:
-    JobWindow() : DialogPanelBase(GetMainWindow(), kDialog, false) {
-        RememberPlace(DialogPlace::kJobs);
-    }
+    JobWindow() : DialogPanelBase(GetMainWindow(), kDialog) { RememberPlace(DialogPlace::kJobs); }
 
     void Show(std::optional<Job> job);
     // All of it: entries, buttons, output.

@@ -16,7 +16,7 @@ namespace {
 class MissingPictureDialog : public DialogPanelBase {
  public:
     MissingPictureDialog(HWND owner, std::string path)
-        : DialogPanelBase(owner, kDialog, true), m_path(std::move(path)) {}
+        : DialogPanelBase(owner, kDialog), m_path(std::move(path)) {}
 
     MissingPicture Ask() {
         Run();

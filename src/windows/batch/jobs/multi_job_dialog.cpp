@@ -69,7 +69,7 @@ bool HaveSameFiles(const std::vector<PlannedJob>& jobs) {
 
 class MultiJobDialog : public DialogPanelBase {
  public:
-    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, kDialog, true) {
+    explicit MultiJobDialog(HWND owner) : DialogPanelBase(owner, kDialog) {
         RememberPlace(DialogPlace::kMultiJob);
     }
 

@@ -22,7 +22,7 @@ namespace {
 class ProcessingOptionsDialog : public DialogPanelBase {
  public:
     ProcessingOptionsDialog(HWND owner, AddedKind kind)
-        : DialogPanelBase(owner, kDialog, true), m_kind(kind) {}
+        : DialogPanelBase(owner, kDialog), m_kind(kind) {}
 
     std::optional<ProcessingOptions> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;

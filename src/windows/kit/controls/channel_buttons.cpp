@@ -54,7 +54,7 @@ void HandleChannelButtonClick(int channel) {
     const uint8_t selected = gChannelSelection;
     if (channel == 0) return SelectChannels(selected | kAllColorTones);
     const auto clicked = static_cast<uint8_t>(1 << channel);
-    if (IsKeyDown(VK_MENU)) {
+    if (IsKeyDown(VK_ALT)) {
         if ((selected & clicked) == 0) return;
         const auto from = static_cast<size_t>(channel);
         const auto balanceOf = [&](size_t i) {

@@ -230,9 +230,7 @@ class HistogramMarks {
         return m_plot.left + (2 * column + 1) * GetRectWidth(m_plot) / (2 * kLevels);
     }
     void FillColumns(int left, int right, int top, int bottom, COLORREF color) {
-        const HBRUSH brush = CreateSolidBrush(color);
-        FillRect(m_dc, {left, top, right, bottom}, brush);
-        DeleteObject(brush);
+        FillRect(m_dc, {left, top, right, bottom}, SolidBrush(color));
     }
     void FillRow(int top, COLORREF color) {
         FillColumns(m_plot.left, m_plot.right, top, top + m_unit, color);

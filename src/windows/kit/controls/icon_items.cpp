@@ -76,9 +76,8 @@ void DrawEntry(const DRAWITEMSTRUCT& draw, RECT rest, uint32_t flags) {
     // Bold and italic entries are never lines.
     if (flags & kItemLine && !(flags & (kItemItalic | kItemBold))) {
         const int middle = (rest.top + rest.bottom) / 2;
-        const HBRUSH brush = CreateSolidBrush(GetSysColor(COLOR_GRAYTEXT));
-        FillRect(draw.hDC, {rest.left, middle, rest.right, middle + 1}, brush);
-        DeleteObject(brush);
+        FillRect(draw.hDC, {rest.left, middle, rest.right, middle + 1},
+                 SolidBrush(GetSysColor(COLOR_GRAYTEXT)));
         return;
     }
     SetTextColor(draw.hDC, GetSysColor(TextColor(draw, flags)));

@@ -30,9 +30,7 @@ void ShowButtonColor(HWND window, int item, COLORREF color) {
     if (!swatch) {
         const RECT all{0, 0, UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)};
         swatch = CreateBitmap(all.right, all.bottom);
-        const HBRUSH brush = CreateSolidBrush(color);
-        FillBitmapRect(swatch, all, brush);
-        DeleteObject(brush);
+        FillBitmapRect(swatch, all, SolidBrush(color));
     }
     SetButtonImageIfChanged(window, item, swatch);
 }

@@ -67,8 +67,7 @@ bool DialogPanelBase::Run() {
     m_running = true;
     // A dialog may find out at its start that there is nothing to ask.
     if (!m_done) {
-        std::optional<HeldBackWindows> heldBack;
-        if (m_modal) heldBack.emplace(m_owner);
+        const HeldBackWindows heldBack(m_owner);
         Show();
         if (!RunMessageLoop(m_done) && m_window) OnQuit();
     }
@@ -111,7 +110,7 @@ void DialogPanelBase::PlaceWindow() {
     } else if (m_firstPlace == FirstPlace::kOwner) {
         RestoreDialogPosition(m_window, *m_place, m_owner);
     } else {
-        RestoreFreePlace(m_window, *m_place, m_modal);
+        RestoreFreePlace(m_window, *m_place, m_running);
     }
 }
 

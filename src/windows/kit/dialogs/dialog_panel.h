@@ -19,15 +19,14 @@ namespace qm {
 
 class DialogPanelBase {
  public:
-    // A modal dialog holds back its owner and all of the program's own windows while it runs.
-    DialogPanelBase(HWND owner, int dialogId, bool modal)
-        : m_owner(owner), m_dialogId(dialogId), m_modal(modal) {}
+    DialogPanelBase(HWND owner, int dialogId) : m_owner(owner), m_dialogId(dialogId) {}
     virtual ~DialogPanelBase();
     DialogPanelBase(const DialogPanelBase&) = delete;
     DialogPanelBase& operator=(const DialogPanelBase&) = delete;
 
-    // Shows the dialog and returns when `m_done` is set, the window is gone or the program quits.
-    // False when there is no such template.
+    // Shows the dialog, holds back its owner and all of the program's own windows, and returns when
+    // `m_done` is set, the window is gone or the program quits. False when there is no such
+    // template.
     bool Run();
     // Shows the dialog beside the others and returns at once; when it stands open already, it comes
     // to the front. It closes when `m_done` is set.
@@ -148,11 +147,10 @@ class DialogPanelBase {
     void Show();
 
     int m_dialogId;
-    bool m_modal;
     std::optional<DialogPlace> m_place;
     FirstPlace m_firstPlace = FirstPlace::kFree;
     bool m_shown = false;
-    bool m_running = false;
+    bool m_running = false;  // in `Run`
     bool m_isMouseHeld = false;
     bool m_hasGivenUp = false;
     std::shared_ptr<WindowTasks> m_tasks;

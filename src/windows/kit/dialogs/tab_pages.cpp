@@ -74,10 +74,10 @@ void TabPages::Attach(HWND window, int tabs, std::vector<HWND> pages) {
             {rect.left + shift, rect.top + higher, rect.right + shift, rect.bottom + higher});
     }
     ResizeItem(window, tabs, GetRectWidth(place) + wider, GetRectHeight(place) + higher);
-    ResizeItem(window, 0, client.right + wider, client.bottom + higher);
+    ResizeWindow(window, client.right + wider, client.bottom + higher);
     const int left = inside.left + margin, top = inside.top + margin;
     for (const HWND page : m_pages) {
-        MoveItemToRect(page, 0, {left, top, left + largest.cx, top + largest.cy});
+        MoveWindowToRect(page, {left, top, left + largest.cx, top + largest.cy});
     }
 }
 

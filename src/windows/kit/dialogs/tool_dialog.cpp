@@ -86,11 +86,11 @@ bool ToolDialog::OnCommand(int control, int notification) {
         case IDCANCEL:
             if (!CanClose(false)) return true;
             RestoreForCancel();
-            UpdateToolPreview(false);
+            UpdateToolPreview();
             return m_done = true;
         case kReset:
             TakeUndoPoint();
-            m_offersResetAll&& IsKeyDown(VK_MENU) ? ResetAllValues() : ResetValues();
+            m_offersResetAll&& IsKeyDown(VK_ALT) ? ResetAllValues() : ResetValues();
             Changed();
             return true;
         case kUndoCommand:
@@ -112,7 +112,7 @@ bool ToolDialog::OnTimer(uintptr_t id) {
 
 void ToolDialog::NameResetButton() {
     SetItemTextIfChanged(m_window, kReset,
-                         IsKeyDown(VK_MENU) ? LoadString(kResetAllText) : m_resetName);
+                         IsKeyDown(VK_ALT) ? LoadString(kResetAllText) : m_resetName);
 }
 
 bool ToolDialog::OnDestroy() {
@@ -158,9 +158,14 @@ void ToolDialog::Undo() {
     Changed();
 }
 
-void ToolDialog::Changed(bool isMoving) {
+void ToolDialog::Changed() {
     m_fields.EndTyping();
-    ShowChange(isMoving);
+    ShowChange(false);
+}
+
+void ToolDialog::Changing() {
+    m_fields.EndTyping();
+    ShowChange(true);
 }
 
 bool ToolDialog::Change(const std::function<void()>& change) {
@@ -176,16 +181,16 @@ void ToolDialog::ShowChange(bool isMoving) {
         // Comes behind all slider moves that wait, so that one new preview serves them all.
         if (!std::exchange(m_previewIsWaiting, true)) {
             Tasks()->Post([this] {
-                if (std::exchange(m_previewIsWaiting, false)) UpdateToolPreview(true);
+                if (std::exchange(m_previewIsWaiting, false)) OnPreviewUpdate(true);
             });
         }
     } else {
         m_previewIsWaiting = false;
-        UpdateToolPreview(false);
+        UpdateToolPreview();
     }
 }
 
-void ToolDialog::UpdateToolPreview(bool isMoving) {
+void ToolDialog::OnPreviewUpdate(bool isMoving) {
     if (!HasPreview() || (isMoving && gGeneralSettings.generalNoRealtime)) return;
     UpdatePreview(CurrentFrame());
 }

@@ -21,8 +21,7 @@ extern const bool& gToolDialogOpen;
 
 class ToolDialog : public DialogPanelBase {
  public:
-    ToolDialog(HWND owner, int dialogId, DialogPlace place)
-        : DialogPanelBase(owner, dialogId, true) {
+    ToolDialog(HWND owner, int dialogId, DialogPlace place) : DialogPanelBase(owner, dialogId) {
         RememberPlace(place);
         m_takesUndoKey = true;
     }
@@ -48,7 +47,7 @@ class ToolDialog : public DialogPanelBase {
     virtual void OnToolClosed() {}
     // Shows the changed settings on the preview. Base: computes the current frame again.
     // `isMoving`: a slider is being dragged and more changes follow.
-    virtual void UpdateToolPreview(bool isMoving);
+    virtual void OnPreviewUpdate(bool isMoving);
 
     // Button 3. Base: all settings as they were when the tool was opened.
     virtual void ResetValues();
@@ -89,11 +88,15 @@ class ToolDialog : public DialogPanelBase {
     // Gives up what has changed since then, such as by a drag that ended with Escape.
     void TakeBackChange();
     // Shows a change that was made outside the number fields, in the controls and on the preview.
-    void Changed(bool isMoving = false);
+    void Changed();
+    // The same for each step of a drag; `Changed` comes at its end.
+    void Changing();
     // All of it: a change that is one step for Ctrl+Z. Answers true, as `OnToolCommand` does then.
     bool Change(const std::function<void()>& change);
     // Brings all controls up to date when only what they show is another, not the settings.
     void ShowControls();
+    // When only what the preview shows is another.
+    void UpdateToolPreview() { OnPreviewUpdate(false); }
     // Asks for `PreviewCursor` again, when a key has changed it while the mouse rests.
     void UpdatePreviewCursor();
 

@@ -91,9 +91,7 @@ void DrawInvertedRect(HWND window, int item, const RECT& rect, HDC given) {
 
 void FillItemRect(HWND window, int item, const RECT* rect, COLORREF color, HDC given) {
     const HWND target = ItemOrWindow(window, item);
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(DrawingContext(target, given), rect ? *rect : ClientRect(target), brush);
-    DeleteObject(brush);
+    FillRect(DrawingContext(target, given), rect ? *rect : ClientRect(target), SolidBrush(color));
 }
 
 HFONT CreateItemFont(HWND window, int item, const ItemFont& wanted) {

@@ -49,6 +49,19 @@ class SelectedPen {
     HPEN m_old;
 };
 
+// A brush of one colour, as long as this lives: `FillRect(dc, rect, SolidBrush(color))`.
+class SolidBrush {
+ public:
+    explicit SolidBrush(COLORREF color) : m_brush(CreateSolidBrush(color)) {}
+    ~SolidBrush() { DeleteObject(m_brush); }
+    SolidBrush(const SolidBrush&) = delete;
+    SolidBrush& operator=(const SolidBrush&) = delete;
+    operator HBRUSH() const { return m_brush; }
+
+ private:
+    HBRUSH m_brush;
+};
+
 // --- Colours --------------------------------------------------------------------------------
 
 bool IsDarkDesktop();        // its windows are dark, and their texts light

@@ -1,5 +1,7 @@
 #include "windows/kit/main_window/main_window.h"
 
+#include "engine/settings/general_settings.h"
+
 namespace qm {
 namespace {
 
@@ -9,6 +11,8 @@ HACCEL gMainAccelerators;
 }  // namespace
 
 HWND GetMainWindow() { return IsWindow(gPreviewWindow) ? gPreviewWindow : HWND(); }
+
+bool IsBasicMode() { return gGeneralSettings.internalIsInQMSVCMode != 0; }
 
 void SetPreviewWindow(HWND window) { gPreviewWindow = window; }
 

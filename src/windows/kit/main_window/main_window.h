@@ -22,6 +22,9 @@ void SetPreviewWindow(HWND window);
 // Its item with the text about what is under the mouse.
 inline constexpr int kHelpLineItem = 1214;
 
+// With one small window in place of the control palette (windows/main/companion/basic_mode.h).
+bool IsBasicMode();
+
 // The keys of the main window, which work in dialogs too. Without a main window there are those for
 // undo, close and "select all".
 HACCEL GetMainAccelerators();

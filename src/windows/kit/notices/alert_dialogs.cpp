@@ -31,7 +31,7 @@ using namespace dialogs::alert;
 class AlertDialog : public DialogPanelBase {
  public:
     AlertDialog(const AlertRequest& request, HWND owner)
-        : DialogPanelBase(owner, dialogs::alert::kDialog, true), m_request(request) {}
+        : DialogPanelBase(owner, dialogs::alert::kDialog), m_request(request) {}
     int Ask() {
         Run();
         return m_answer;
@@ -142,7 +142,7 @@ namespace notice = dialogs::notice;  // dialogs::warning has the same controls, 
 class WarningDialog : public DialogPanelBase {
  public:
     WarningDialog(HWND owner, const Warning& warning, bool& checked)
-        : DialogPanelBase(owner, warning.large ? notice::kDialog : dialogs::warning::kDialog, true),
+        : DialogPanelBase(owner, warning.large ? notice::kDialog : dialogs::warning::kDialog),
           m_warning(warning),
           m_checked(checked) {}
     bool Ask() {
@@ -202,7 +202,7 @@ namespace batch_end = dialogs::batch_end;
 class BatchEndDialog : public DialogPanelBase {
  public:
     BatchEndDialog(HWND owner, bool& playSound)
-        : DialogPanelBase(owner, batch_end::kDialog, true), m_playSound(playSound) {}
+        : DialogPanelBase(owner, batch_end::kDialog), m_playSound(playSound) {}
 
  private:
     bool OnInitDialog() override {

@@ -26,7 +26,7 @@ class AlertLayout {
 
     void Place() {
         // With room enough the layout of the template gives all buttons their own size.
-        ResizeItem(m_dialog, 0, Pixels(kRoom), Pixels(kRoom));
+        ResizeWindow(m_dialog, Pixels(kRoom), Pixels(kRoom));
         const int left = Pixels(kMargin);
         int textLeft = left;
         int bottom = left;
@@ -128,7 +128,7 @@ class AlertLayout {
             end -= width + Pixels(kGap);
         }
         if (needed > 0) top += height + Pixels(kMargin);
-        ResizeItem(m_dialog, 0, right + Pixels(kMargin), top);
+        ResizeWindow(m_dialog, right + Pixels(kMargin), top);
     }
 
     HWND m_dialog;

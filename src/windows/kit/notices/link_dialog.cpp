@@ -18,7 +18,7 @@ constexpr int kLabels[] = {kFirstLabel, kSecondLabel}, kLinks[] = {kFirstLink, k
 class LinkDialog : public DialogPanelBase {
  public:
     LinkDialog(HWND owner, int titleId, const LabelledLink& first, const LabelledLink& second)
-        : DialogPanelBase(owner, kDialog, true), m_titleId(titleId), m_links{first, second} {}
+        : DialogPanelBase(owner, kDialog), m_titleId(titleId), m_links{first, second} {}
 
  private:
     bool OnInitDialog() override {
@@ -34,8 +34,8 @@ class LinkDialog : public DialogPanelBase {
 
     // Long labels have several lines; a missing link takes no room.
     void PlaceItems() {
-        LayoutTable places{kTitle, kLabels[0], kLinks[0], kLabels[1], kLinks[1], IDOK};
-        ResizeItem(m_window, 0, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
+        ControlPlaces places{kTitle, kLabels[0], kLinks[0], kLabels[1], kLinks[1], IDOK};
+        ResizeWindow(m_window, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
         places.CollectControlRects(m_window);
         const int gap = UnitsToPixels(m_window, 8);
         const int left = places.GetRect(kTitle).left;

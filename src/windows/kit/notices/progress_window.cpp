@@ -46,7 +46,7 @@ class ProgressWindow : public DialogPanelBase {
  public:
     // Over a window of its own choice, or the main window.
     explicit ProgressWindow(HWND over)
-        : DialogPanelBase(over ? over : GetFrontWindow(), kDialog, false),
+        : DialogPanelBase(over ? over : GetFrontWindow(), kDialog),
           m_over(over ? over : GetMainWindow()) {}
 
     void ShowLevel(const ProgressLevel& level, const std::string& text) {
@@ -126,7 +126,7 @@ class ProgressWindow : public DialogPanelBase {
     }
 
     const HWND m_over;
-    LayoutTable m_places{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
+    ControlPlaces m_places{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
     int m_margin = 0;
     bool m_isCompact = false;
     bool m_showsImage = false;

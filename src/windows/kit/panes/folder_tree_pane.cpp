@@ -9,11 +9,11 @@ void FolderTreePane::ShowTree(FolderTreeView* tree) {
     }
     m_tree = tree;
     if (m_tree) m_tree->SetShown(true);
-    UpdateScrollBars(false);
+    UpdateScrollBars();
     Redraw();
 }
 
-void FolderTreePane::UpdateScrollBars(bool) {
+void FolderTreePane::UpdateScrollBars() {
     if (m_tree) m_tree->OnSize();
 }
 

@@ -15,7 +15,7 @@ class FolderTreePane : public PaneControl {
     // Belongs to the caller and lies inside the pane's border (margins of 2 units). Null: none.
     void ShowTree(FolderTreeView* tree);
 
-    void UpdateScrollBars(bool reset) override;
+    void UpdateScrollBars() override;
     bool HandleScrollMessage(int code, HWND bar) override;
     bool OnLButtonDown(POINT point, bool isDoubleClick) override;
     bool OnMouseMove(POINT point) override;

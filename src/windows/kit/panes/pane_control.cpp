@@ -4,6 +4,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/dialog.h"
+#include "windows/kit/drawing/drawing.h"
 #include "windows/kit/panes/pane_drawing.h"
 #include "windows/kit/places/window_places.h"
 
@@ -66,7 +67,7 @@ void PaneControl::MoveTo(const RECT& rect) { MoveItemToRect(m_parent, m_itemId, 
 void PaneControl::SetVisible(bool isVisible) {
     if (m_isVisible == isVisible) return;
     m_isVisible = isVisible;
-    for (const HWND window : {m_item, ScrollBar(true), ScrollBar(false)}) {
+    for (const HWND window : {m_item, ScrollBar(kVertical), ScrollBar(kHorizontal)}) {
         ShowWindow(window, isVisible ? SW_SHOW : SW_HIDE);
     }
 }
@@ -103,9 +104,7 @@ void PaneControl::Paint() {
 void PaneControl::EraseBackground(HDC dc) const {
     const std::optional<COLORREF> color = BackgroundColor();
     if (!color) return;
-    const HBRUSH brush = CreateSolidBrush(*color);
-    FillRect(dc, GetContentRect(), brush);
-    DeleteObject(brush);
+    FillRect(dc, GetContentRect(), SolidBrush(*color));
 }
 
 std::optional<COLORREF> PaneControl::BackgroundColor() const {
@@ -136,17 +135,17 @@ void PaneControl::DrawBorder(HDC dc) {
 void PaneControl::SetScrollBarIds(int vertical, int horizontal) {
     m_verticalBar = vertical;
     m_horizontalBar = horizontal;
-    UpdateScrollBars(false);
+    UpdateScrollBars();
 }
 
-HWND PaneControl::ScrollBar(bool vertical) const {
-    const int id = vertical ? m_verticalBar : m_horizontalBar;
+HWND PaneControl::ScrollBar(ScrollDirection direction) const {
+    const int id = direction == kVertical ? m_verticalBar : m_horizontalBar;
     return id ? GetDlgItem(m_parent, id) : HWND();
 }
 
-void PaneControl::SetScrollPos(bool vertical, int position) {
-    Axis(vertical).position = position;
-    UpdateScrollBars(false);
+void PaneControl::SetScrollPos(ScrollDirection direction, int position) {
+    Axis(direction).position = position;
+    UpdateScrollBars();
     OnScroll();
 }
 
@@ -158,23 +157,27 @@ void PaneControl::ComputeScrollSteps() {
     m_horizontal.page = std::max(GetRectWidth(view) - line, line);
 }
 
-void PaneControl::UpdateScrollBars(bool reset) {
-    if (reset) m_vertical.position = m_horizontal.position = 0;
+void PaneControl::ScrollToStart() {
+    m_vertical.position = m_horizontal.position = 0;
+    UpdateScrollBars();
+}
+
+void PaneControl::UpdateScrollBars() {
     ComputeScrollSteps();
     const RECT view = GetContentRect();
     const SIZE content = GetContentSize();
     if (m_verticalBar) {
-        ShowScrollAxis(ScrollBar(true), content.cy, GetRectHeight(view), m_vertical);
+        ShowScrollAxis(ScrollBar(kVertical), content.cy, GetRectHeight(view), m_vertical);
     }
     if (m_horizontalBar) {
-        ShowScrollAxis(ScrollBar(false), content.cx, GetRectWidth(view), m_horizontal);
+        ShowScrollAxis(ScrollBar(kHorizontal), content.cx, GetRectWidth(view), m_horizontal);
     }
 }
 
 bool PaneControl::HandleScrollMessage(int code, HWND bar) {
-    for (const bool vertical : {true, false}) {
-        if (!bar || bar != ScrollBar(vertical)) continue;
-        if (FollowScrollBar(bar, code, Axis(vertical))) OnScroll();
+    for (const ScrollDirection direction : {kVertical, kHorizontal}) {
+        if (!bar || bar != ScrollBar(direction)) continue;
+        if (FollowScrollBar(bar, code, Axis(direction))) OnScroll();
         return true;
     }
     return false;
@@ -198,13 +201,13 @@ void PaneControl::LayoutScrollBars() {
 // Without a vertical bar always sideways.
 bool PaneControl::OnMouseWheel(double notches, bool isSideways) {
     constexpr int kLinesOfNotch = 3;
-    const bool vertical = m_verticalBar && !isSideways;
-    if (!ScrollBar(vertical)) return false;
-    const ScrollAxis& axis = Axis(vertical);
+    const ScrollDirection direction = m_verticalBar && !isSideways ? kVertical : kHorizontal;
+    if (!ScrollBar(direction)) return false;
+    const ScrollAxis& axis = Axis(direction);
     // Panes with large lines keep something in view that was there; a zoomed page has tiny ones.
     const int most = std::max(axis.page - axis.line, axis.line);
     const int step = std::min(std::max(kLinesOfNotch * axis.line, axis.page / 8), most);
-    SetScrollPos(vertical, axis.position - static_cast<int>(notches * step));
+    SetScrollPos(direction, axis.position - static_cast<int>(notches * step));
     return true;
 }
 
@@ -227,7 +230,7 @@ bool PaneControl::HandleMessage(unsigned message, uintptr_t wParam, intptr_t lPa
             Paint();
             return true;
         case WM_SIZE:
-            UpdateScrollBars(false);
+            UpdateScrollBars();
             Redraw();
             OnSized();
             return false;

@@ -65,11 +65,13 @@ class PaneControl {
     // --- Scrolling ---
     // 0: no such bar.
     void SetScrollBarIds(int vertical, int horizontal = 0);
-    HWND ScrollBar(bool vertical) const;
-    int GetScrollPos(bool vertical) const { return Axis(vertical).position; }
-    void SetScrollPos(bool vertical, int position);
-    // After the content has changed. With `reset` it is shown from its start.
-    virtual void UpdateScrollBars(bool reset);
+    HWND ScrollBar(ScrollDirection direction) const;
+    int GetScrollPos(ScrollDirection direction) const { return Axis(direction).position; }
+    void SetScrollPos(ScrollDirection direction, int position);
+    // After the content has changed.
+    virtual void UpdateScrollBars();
+    // The same for another content, which is shown from its start.
+    void ScrollToStart();
     // For the dialog's `OnScroll`. False when the bar isn't the pane's.
     virtual bool HandleScrollMessage(int code, HWND bar);
     void LayoutScrollBars();
@@ -103,8 +105,12 @@ class PaneControl {
     virtual bool OnKeyDown(int /*key*/) { return false; }
     virtual bool WantsArrows() const { return false; }
 
-    ScrollAxis& Axis(bool vertical) { return vertical ? m_vertical : m_horizontal; }
-    const ScrollAxis& Axis(bool vertical) const { return vertical ? m_vertical : m_horizontal; }
+    ScrollAxis& Axis(ScrollDirection direction) {
+        return direction == kVertical ? m_vertical : m_horizontal;
+    }
+    const ScrollAxis& Axis(ScrollDirection direction) const {
+        return direction == kVertical ? m_vertical : m_horizontal;
+    }
 
  private:
     static intptr_t ItemProc(HWND item, unsigned message, uintptr_t wParam, intptr_t lParam);

@@ -6,6 +6,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "platform/resources.h"
+#include "windows/kit/drawing/drawing.h"
 
 namespace qm {
 namespace {
@@ -29,11 +30,7 @@ FrameColors ColorsOfScheme(int scheme) {
             GetSysColor(COLOR_3DLIGHT), GetSysColor(COLOR_BTNFACE), GetSysColor(COLOR_BTNSHADOW)};
 }
 
-void Fill(HDC dc, const RECT& rect, COLORREF color) {
-    const HBRUSH brush = CreateSolidBrush(color);
-    FillRect(dc, rect, brush);
-    DeleteObject(brush);
-}
+void Fill(HDC dc, const RECT& rect, COLORREF color) { FillRect(dc, rect, SolidBrush(color)); }
 
 int ScaleOf(HDC dc) { return std::max(GetDeviceCaps(dc, LOGPIXELSY) / 96, 1); }
 

@@ -6,6 +6,8 @@
 
 namespace qm {
 
+enum ScrollDirection { kHorizontal, kVertical };
+
 struct ScrollAxis {
     int position = 0;
     int line = 0;  // moved by an arrow of the bar

@@ -18,11 +18,16 @@ HWND CoordinateParent(HWND window) {
     return GetTopWindow(window) == window ? HWND() : GetParent(window);
 }
 
-bool MoveToRect(HWND window, const RECT& rect) {
+}  // namespace
+
+bool MoveWindowToRect(HWND window, const RECT& rect) {
     return MoveWindow(window, rect.left, rect.top, GetRectWidth(rect), GetRectHeight(rect));
 }
 
-}  // namespace
+bool ResizeWindow(HWND window, int width, int height) {
+    return SetWindowPos(window, nullptr, 0, 0, width, height,
+                        SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
 
 bool GetDesktopRect(RECT* rect) { return GetWindowRect(GetDesktopWindow(), rect); }
 
@@ -41,7 +46,7 @@ bool CenterWindowOnWindow(HWND window, HWND other) {
     CenterRectOn(place, below);
     // A dialog that is larger than the monitor shows its beginning.
     MoveRectInside(place, GetRoomForWindows(other));
-    return MoveToRect(window, place);
+    return MoveWindowToRect(window, place);
 }
 
 bool MoveWindowOntoScreen(HWND window) {
@@ -56,7 +61,7 @@ bool MoveWindowOntoScreen(HWND window) {
     if (GetMonitorInfo(MonitorFromPoint(grip), &monitor)) PinPointInRect(nearest, monitor.rcWork);
     if (nearest == grip) return true;
     MoveRectInside(place, GetRoomForWindows(window));
-    return MoveToRect(window, place);
+    return MoveWindowToRect(window, place);
 }
 
 bool ShowAllOfWindow(HWND window) {
@@ -68,7 +73,7 @@ bool ShowAllOfWindow(HWND window) {
     ClipRect(seen, monitor.rcWork);
     if (seen == place) return true;
     MoveRectInside(place, GetRoomForWindows(window));
-    return MoveToRect(window, place);
+    return MoveWindowToRect(window, place);
 }
 
 POINT FindPlaceBeside(HWND window, HWND other, int item) {
@@ -106,12 +111,11 @@ bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen) {
     const HWND target = ItemOrWindow(window, item);
     RECT place = rect;
     if (fromScreen) MapRectBetweenWindows(nullptr, CoordinateParent(target), &place);
-    return MoveToRect(target, place);
+    return MoveWindowToRect(target, place);
 }
 
 bool ResizeItem(HWND window, int item, int width, int height) {
-    return SetWindowPos(ItemOrWindow(window, item), nullptr, 0, 0, width, height,
-                        SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    return ResizeWindow(ItemOrWindow(window, item), width, height);
 }
 
 bool FitItemWidthToText(HWND window, int item) {

@@ -31,6 +31,9 @@ bool GetItemRect(HWND window, int item, RECT* rect);
 // screen. Top-level windows always have screen coordinates.
 bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen = false);
 bool ResizeItem(HWND window, int item, int width, int height);  // keeps the top-left corner
+// The same for a window, such as a page; top-level windows are placed on the screen.
+bool MoveWindowToRect(HWND window, const RECT& rect);
+bool ResizeWindow(HWND window, int width, int height);
 bool FitItemWidthToText(HWND window, int item);
 // Null stands for the screen.
 void MapRectBetweenWindows(HWND from, HWND to, RECT* rect);

@@ -28,7 +28,7 @@ HWND FrontWindow() {
 class NamePrompt : public DialogPanelBase {
  public:
     NamePrompt(HWND owner, const std::string& name, int promptId)
-        : DialogPanelBase(owner, dialogs::name::kDialog, true),
+        : DialogPanelBase(owner, dialogs::name::kDialog),
           m_front(FrontWindow()),
           m_name(name),
           m_promptId(promptId) {}
@@ -65,7 +65,7 @@ class NamePrompt : public DialogPanelBase {
 class InlineEditBox : public DialogPanelBase {
  public:
     InlineEditBox(HWND owner, const RECT& target, const std::string& text, bool severalLines)
-        : DialogPanelBase(owner, dialogs::edit_box::kDialog, true),
+        : DialogPanelBase(owner, dialogs::edit_box::kDialog),
           m_target(target),
           m_text(text),
           m_edit(severalLines ? kSeveralLines : kOneLine) {}
@@ -104,7 +104,7 @@ class InlineEditBox : public DialogPanelBase {
         };
         place(kOk, ok);
         place(kCancel, cancel);
-        ResizeItem(m_window, 0, 2 * gap + width, top + GetRectHeight(ok) + gap);
+        ResizeWindow(m_window, 2 * gap + width, top + GetRectHeight(ok) + gap);
         if (!hasTarget) {
             CenterWindowOnWindow(m_window, m_owner);
             return;
@@ -112,7 +112,7 @@ class InlineEditBox : public DialogPanelBase {
         RECT box;
         GetClientRect(m_window, &box);
         OffsetToTarget(box, gap);
-        MoveItemToRect(m_window, 0, box);
+        MoveWindowToRect(m_window, box);
     }
     void OffsetToTarget(RECT& box, int gap) const {
         MONITORINFO monitor;

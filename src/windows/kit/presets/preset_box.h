@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "platform/window.h"
 
@@ -29,6 +30,13 @@ struct PresetSource {
     // The present settings as a preset.
     std::function<std::vector<uint8_t>()> record;
 };
+
+// For `record`, where the settings themselves are what is stored.
+template <class Settings>
+std::vector<uint8_t> MakePresetRecord(const Settings& settings) {
+    const std::span<const uint8_t> bytes = RecordBytes(settings);
+    return {bytes.begin(), bytes.end()};
+}
 
 class PresetBox {
  public:

@@ -54,7 +54,7 @@ std::optional<std::string> ShownName(const StoredNames& names, const std::string
 class DeleteResourcesDialog : public DialogPanelBase {
  public:
     DeleteResourcesDialog(HWND owner, const DeletableResources& resources)
-        : DialogPanelBase(owner, kDialog, true), m_resources(resources) {
+        : DialogPanelBase(owner, kDialog), m_resources(resources) {
         RememberPlace(DialogPlace::kDeleteResources);
     }
 

@@ -231,8 +231,6 @@ void ShowOtherControls() {
 
 }  // namespace
 
-bool IsBasicMode() { return gGeneralSettings.internalIsInQMSVCMode != 0; }
-
 void AskForBasicMode() {
     constexpr int kQuestion = 339;
     if (!IsCompanionApplicationAvailable() || IsBasicMode() || IsEditingJobEntry()) return;

@@ -9,7 +9,6 @@
 
 namespace qm {
 
-bool IsBasicMode();
 // Asks first, since settings that Basic mode doesn't have are changed.
 void AskForBasicMode();
 void LeaveBasicMode();

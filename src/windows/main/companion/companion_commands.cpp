@@ -6,6 +6,7 @@
 #include "engine/source/session_view.h"
 #include "platform/message_depth.h"
 #include "windows/kit/dialogs/window_tasks.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/companion/basic_mode.h"
 #include "windows/main/companion/printer_wizard.h"

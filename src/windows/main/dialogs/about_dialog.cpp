@@ -36,7 +36,7 @@ class ShortDialog : public DialogPanelBase {
 
 class CreditsDialog : public ShortDialog {
  public:
-    explicit CreditsDialog(HWND owner) : ShortDialog(owner, credits::kDialog, true) {}
+    explicit CreditsDialog(HWND owner) : ShortDialog(owner, credits::kDialog) {}
 
  private:
     static constexpr unsigned kScrollInterval = 40;            // ms
@@ -89,7 +89,7 @@ class CreditsDialog : public ShortDialog {
 class AboutDialog : public ShortDialog {
  public:
     AboutDialog(HWND owner, bool hasButtons)
-        : ShortDialog(owner, about::kDialog, true), m_hasButtons(hasButtons) {}
+        : ShortDialog(owner, about::kDialog), m_hasButtons(hasButtons) {}
 
  private:
     bool OnInitDialog() override {

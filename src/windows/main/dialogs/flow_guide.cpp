@@ -25,7 +25,6 @@
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/main/commands.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/main_busy.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/palette/frame_fields.h"
@@ -70,7 +69,7 @@ int StepOf(int control, int StepItems::*item) {
 class FlowGuidePrefsDialog : public DialogPanelBase {
  public:
     FlowGuidePrefsDialog(HWND owner, const FlowGuidePrefs& prefs)
-        : DialogPanelBase(owner, preferences::kDialog, true), m_prefs(prefs) {
+        : DialogPanelBase(owner, preferences::kDialog), m_prefs(prefs) {
         RememberPlace(DialogPlace::kAssistantPreferences, FirstPlace::kOwner);
     }
     bool IsAccepted() const { return m_isAccepted; }
@@ -118,7 +117,7 @@ class FlowGuidePrefsDialog : public DialogPanelBase {
 
 class FlowGuideWindow : public DialogPanelBase, private SessionView {
  public:
-    explicit FlowGuideWindow(HWND owner) : DialogPanelBase(owner, assistant::kDialog, false) {
+    explicit FlowGuideWindow(HWND owner) : DialogPanelBase(owner, assistant::kDialog) {
         RememberPlace(DialogPlace::kAssistant);
     }
     ~FlowGuideWindow() override { Close(); }
@@ -242,7 +241,7 @@ void FlowGuideWindow::FitHeight() {
     if (std::exchange(m_shownItems, shown) == shown) return;
     RECT client;
     GetClientRect(m_window, &client);
-    ResizeItem(m_window, 0, client.right, 1);
+    ResizeWindow(m_window, client.right, 1);
 }
 
 void FlowGuideWindow::Resume() {

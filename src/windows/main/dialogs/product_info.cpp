@@ -21,7 +21,7 @@ namespace {
 class ProductInfoDialog : public DialogPanelBase {
  public:
     ProductInfoDialog(HWND owner, bool comesAgain)
-        : DialogPanelBase(owner, kDialog, true), m_comesAgain(comesAgain) {}
+        : DialogPanelBase(owner, kDialog), m_comesAgain(comesAgain) {}
 
  private:
     bool OnInitDialog() override {

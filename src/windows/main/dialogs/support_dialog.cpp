@@ -22,7 +22,7 @@ namespace {
 
 class SupportDialog : public DialogPanelBase {
  public:
-    SupportDialog() : DialogPanelBase(nullptr, kDialog, true) {}
+    SupportDialog() : DialogPanelBase(nullptr, kDialog) {}
 
  private:
     enum Text { kDeleted = 62680, kNotDeleted, kCopied, kNotCopied };

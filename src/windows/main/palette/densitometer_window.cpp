@@ -17,15 +17,15 @@ constexpr int kMenuCommand = 10301;
 }  // namespace
 
 DensitometerWindow::DensitometerWindow(HWND owner)
-    : DialogPanelBase(owner, dialogs::densitometer_window::kDialog, false) {}
+    : DialogPanelBase(owner, dialogs::densitometer_window::kDialog) {}
 
 bool DensitometerWindow::OnInitDialog() {
     m_page = std::make_unique<DensitometerPage>(m_window);
     if (!m_page->OpenAsPage()) return false;
     const SIZE size = SizeOfWindow(m_page->Window());
     const int margin = UnitsToPixels(m_window, kPageMargin);
-    ResizeItem(m_window, 0, size.cx + 2 * margin, size.cy + 2 * margin);
-    MoveItemToRect(m_page->Window(), 0, {margin, margin, margin + size.cx, margin + size.cy});
+    ResizeWindow(m_window, size.cx + 2 * margin, size.cy + 2 * margin);
+    MoveWindowToRect(m_page->Window(), {margin, margin, margin + size.cx, margin + size.cy});
     ShowWindow(m_page->Window(), SW_SHOWNOACTIVATE);
     AddOwnWindow(m_window);
     return true;

@@ -43,7 +43,7 @@ constexpr unsigned kFollowInterval = 100;  // ms
 
 class ControlPalette : public DialogPanelBase, private SessionView {
  public:
-    ControlPalette() : DialogPanelBase(GetMainWindow(), kDialog, false) { m_takesUndoKey = true; }
+    ControlPalette() : DialogPanelBase(GetMainWindow(), kDialog) { m_takesUndoKey = true; }
     ~ControlPalette() override { Close(); }
 
     PaletteTabs& Tabs() { return m_tabs; }
@@ -133,7 +133,7 @@ void ControlPalette::ShowModes() {
     const int top = topOfTools();
     for (const int item : {kModeLabel, kModeList}) ShowItemUnlessOffscreen(m_window, item, false);
     const SIZE size = SizeOfWindow(m_window);
-    ResizeItem(m_window, 0, size.cx, size.cy - (top - topOfTools()));
+    ResizeWindow(m_window, size.cx, size.cy - (top - topOfTools()));
 }
 
 void ControlPalette::ChooseMode() {

@@ -97,7 +97,7 @@ void ShowPaletteButtonTexts(HWND palette) {
     const auto show = [palette](int button, int text) {
         SetItemTextIfChanged(palette, button, LoadString(text));
     };
-    const bool alt = IsKeyDown(VK_MENU);
+    const bool alt = IsKeyDown(VK_ALT);
     const bool resetsAll = IsKeyDown(VK_SHIFT) && !IsKeyDown(VK_CONTROL);
     show(kOptionsCommand, alt ? kReset : resetsAll ? kResetAll : kOptions);
     if (IsEditingJobEntry()) {
@@ -123,7 +123,7 @@ int FindPaletteHelp(int control) {
     if (const int pick = FindPickHelp()) return pick;
     const bool hasOther =
         (control == kOpenImageCommand && IsPreviewZoomed()) ||
-        (control == kOptionsCommand && IsKeyDown(VK_MENU)) ||
+        (control == kOptionsCommand && IsKeyDown(VK_ALT)) ||
         (control == kSelectiveColorsCommand && CurrentFrame().imageKind != kColorImageKind);
     return hasOther ? kOtherTexts + control : control;
 }

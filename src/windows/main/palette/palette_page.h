@@ -13,8 +13,7 @@ SIZE SizeOfWindow(HWND window);
 
 class PalettePanel : public DialogPanelBase {
  public:
-    PalettePanel(HWND owner, int dialogId)
-        : DialogPanelBase(owner, dialogId, false), m_pageId(dialogId) {}
+    PalettePanel(HWND owner, int dialogId) : DialogPanelBase(owner, dialogId), m_pageId(dialogId) {}
 
     // Brings everything up to date that depends on the session. What belongs to the image source
     // and the stores (lists of choices) is only read again with `withLists`.

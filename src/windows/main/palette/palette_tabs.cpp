@@ -123,12 +123,12 @@ void PaletteTabs::FitWidth() {
         missing = std::max(missing, SizeOfWindow(page->Window()).cx - GetRectWidth(PlaceOfPages()));
     }
     const SIZE size = SizeOfWindow(m_palette);
-    if (missing > 0) ResizeItem(m_palette, 0, size.cx + missing, size.cy);
+    if (missing > 0) ResizeWindow(m_palette, size.cx + missing, size.cy);
     const RECT place = PlaceOfPages();
     for (const PalettePanel* const page : Pages()) {
         if (!page) continue;
         const int height = SizeOfWindow(page->Window()).cy;
-        MoveItemToRect(page->Window(), 0, {place.left, place.top, place.right, place.top + height});
+        MoveWindowToRect(page->Window(), {place.left, place.top, place.right, place.top + height});
     }
 }
 
@@ -159,7 +159,7 @@ void PaletteTabs::GrowAboveButtons(int change) {
     if (m_collapsedBy == 0) move(kTabs, 0);
     for (const int button : kButtonRow) move(button, change);
     const SIZE size = SizeOfWindow(m_palette);
-    ResizeItem(m_palette, 0, size.cx, size.cy + change);
+    ResizeWindow(m_palette, size.cx, size.cy + change);
 }
 
 void PaletteTabs::ToggleCollapse() {

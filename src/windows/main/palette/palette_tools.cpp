@@ -16,7 +16,6 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/preview/preview_cursor.h"
@@ -47,7 +46,7 @@ void AdjustFrameToChange() {
     const bool control = IsKeyDown(VK_CONTROL);
     // Nobody has set corrections by hand there.
     if (IsBasicMode()) ResetFrameCorrections(false, false);
-    if (IsKeyDown(VK_MENU) && !control) return ResetAutoValues();
+    if (IsKeyDown(VK_ALT) && !control) return ResetAutoValues();
     if (!ComputeAutoLevels({.invertsCast = IsKeyDown(VK_SHIFT), .followsColors = control})) {
         MessageBeep();
     }
@@ -56,7 +55,7 @@ void AdjustFrameToChange() {
 int PipetteCursorUnderMouse() {
     // With Alt the button resets, and these images have no levels to choose.
     const FrameSettings& frame = CurrentFrame();
-    if (IsKeyDown(VK_MENU) || frame.bitsPerChannel == 1 || frame.hdrOutput) return 0;
+    if (IsKeyDown(VK_ALT) || frame.bitsPerChannel == 1 || frame.hdrOutput) return 0;
     RECT button;
     const POINT mouse = GetCursorPos();
     const HWND palette = GetControlPalette();
@@ -83,7 +82,7 @@ void TogglePipettes() {
         if (isSecond && wasNeutral) RunMidKepDialog(GetControlPalette());
     } else {
         SaveFrameSnapshot();
-        if (IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL)) return ResetAutoValues();
+        if (IsKeyDown(VK_ALT) && !IsKeyDown(VK_CONTROL)) return ResetAutoValues();
         const int cursor = PipetteCursorUnderMouse();
         SetActivePreviewTool(PreviewTool::kFixedPipette, cursor ? cursor : kNeutralCursor);
         // The next click goes to the preview.
@@ -123,7 +122,7 @@ void SelectWholeImage() {
 
 void OpenOptions() {
     const bool resetsAll = IsKeyDown(VK_SHIFT);
-    if (!resetsAll && !IsKeyDown(VK_MENU)) return RunOptionsDialog(GetControlPalette());
+    if (!resetsAll && !IsKeyDown(VK_ALT)) return RunOptionsDialog(GetControlPalette());
     FlushPendingFieldCorrection();
     constexpr int kLosesFrames = 62026;
     if (resetsAll && gFrameList.size() > 1 && !Confirm(kLosesFrames)) {

@@ -189,13 +189,13 @@ void LeaveRoomForTool(HWND tool) {
     }
     if (GetRectWidth(moved) < surround.left + surround.smallest.cx + surround.right) return;
     gPlaceBeforeTool = place;
-    MoveItemToRect(window, 0, moved);
+    MoveWindowToRect(window, moved);
     LayoutMainWindow();
 }
 
 void TakeRoomBack() {
     if (!gPlaceBeforeTool) return;
-    MoveItemToRect(GetMainWindow(), 0, *gPlaceBeforeTool);
+    MoveWindowToRect(GetMainWindow(), *gPlaceBeforeTool);
     gPlaceBeforeTool.reset();
     LayoutMainWindow();
 }
@@ -226,7 +226,7 @@ void FitWindowToScreen() {
     }
     MoveRectInside(rect, screen);
     FitWindowToPreviewAspect(WMSZ_RIGHT + WMSZ_BOTTOM, rect);
-    MoveItemToRect(window, 0, rect);
+    MoveWindowToRect(window, rect);
     LayoutMainWindow();
 }
 

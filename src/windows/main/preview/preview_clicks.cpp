@@ -22,7 +22,6 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/preview/preview_cursor.h"
 #include "windows/main/preview/preview_zoom.h"
@@ -42,7 +41,7 @@ const PreviewGeometry& Preview() { return gFrameSource.preview; }
 void SelectFrame(POINT pressed) {
     const FrameHit hit = FindFrameAt(pressed);
     if (!hit.other) return;
-    if (IsKeyDown(VK_MENU) && !IsKeyDown(VK_CONTROL)) {
+    if (IsKeyDown(VK_ALT) && !IsKeyDown(VK_CONTROL)) {
         SaveFrameSnapshot();
         CopyFrameCorrections(CurrentFrame(), *hit.other, hit.place == FramePlace::kOtherOutline);
     }
@@ -72,7 +71,7 @@ void EditFrames(PreviewHoverState state, POINT pressed) {
     if (changesList) {
         // Basic mode has one frame, which gets its place in the same way.
         const bool isPlaced =
-            state == PreviewHoverState::kNewFrame && !IsKeyDown(VK_MENU) && IsFirstPlace(pressed);
+            state == PreviewHoverState::kNewFrame && !IsKeyDown(VK_ALT) && IsFirstPlace(pressed);
         if (IsBasicMode() && !isPlaced) return;
         if (!FlushPendingFieldCorrection()) return;
     } else {
@@ -80,7 +79,7 @@ void EditFrames(PreviewHoverState state, POINT pressed) {
     }
     switch (state) {
         case PreviewHoverState::kNewFrame:
-            if (IsKeyDown(VK_MENU)) {
+            if (IsKeyDown(VK_ALT)) {
                 DuplicateFrameAtCursor(pressed);
             } else {
                 DrawFrame(pressed);
@@ -121,7 +120,7 @@ void ActOnHoverState(POINT pressed) {
 }
 
 void UsePipette(POINT pressed) {
-    const bool staysArmed = IsKeyDown(VK_MENU);
+    const bool staysArmed = IsKeyDown(VK_ALT);
     ApplyPipettePick(static_cast<Pipette>(HoverState()), pressed);
     if (!staysArmed) SetActivePreviewTool(PreviewTool::kFrames);
     TheSessionView().FrameChanged();

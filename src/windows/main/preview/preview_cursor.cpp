@@ -8,10 +8,10 @@
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/kit/drawing/cursors.h"
+#include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/preview/preview_zoom.h"
 #include "windows/main/tool_column.h"
 
@@ -115,7 +115,7 @@ Announcement AnnounceByKeys(POINT shown) {
         if (IsPreviewZoomed()) return {PreviewHoverState::kZoomOut, kZoomOutCursor};
         return {PreviewHoverState::kNothing, kNoZoomCursor};
     }
-    if (IsKeyDown(VK_MENU) && IsPreviewZoomed()) {
+    if (IsKeyDown(VK_ALT) && IsPreviewZoomed()) {
         return {PreviewHoverState::kLeaveZoom, kLeaveZoom};
     }
     return {PreviewHoverState::kZoomIn,

@@ -28,7 +28,6 @@
 #include "windows/kit/main_window/main_window_rest.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/help_texts.h"
-#include "windows/main/companion/basic_mode.h"
 #include "windows/main/main_busy.h"
 #include "windows/main/palette/palette_places.h"
 #include "windows/main/palette/palette_tools.h"
