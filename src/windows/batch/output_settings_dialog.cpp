@@ -88,7 +88,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     const FrameList m_frames;
     BatchNamingOptions m_options;
     std::vector<std::string> m_rows;
-    ControlPlaces m_places;
+    LayoutTable m_places;
     AlbumFields m_albums{kSaveToAlbum, kAlbums, kNewAlbum};
     std::optional<FormatOptions> m_format;  // nothing: those of the preferences
     bool m_accepted = false;
@@ -109,7 +109,7 @@ bool OutputSettingsDialog::OnInitDialog() {
     const std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(m_folder));
     m_albums.Init(m_window, album.has_value(), album.value_or(GetCurrentAlbumName()));
     if (album) m_folder = GetPicturesFolder().value_or(m_folder);
-    m_places = ControlPlaces::OfVisibleChildren(m_window);
+    m_places = LayoutTable::OfVisibleChildren(m_window);
     m_places.CollectControlRects(m_window);
     ShowFolder();
     ShowStartIndex();
@@ -138,7 +138,7 @@ void OutputSettingsDialog::PlaceRows() {
     const int step = m_places.GetRect(kNamePart2).top - m_places.GetRect(kNamePart1).top;
     const int gap = (kMostNamingRows - count) * step;
     const int end = m_places.GetRect(kNamingGroup).bottom;
-    for (const ControlPlace& entry : m_places.Entries()) {
+    for (const LayoutEntry& entry : m_places.Entries()) {
         if (entry.designed.top >= end) m_places.AdjustRect(entry.id, 0, -gap, 0, -gap);
     }
     m_places.AdjustRect(kNamingGroup, 0, 0, 0, -gap);

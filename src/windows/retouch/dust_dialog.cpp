@@ -104,7 +104,7 @@ class DustDialog : public ToolDialog {
                    Number(kScratchContinuityRow, 0, 10, &DustSettings::scratchContinuity),
                    Number(kInfraredDetectionRow, 1, 20, &DustSettings::infraredDetection),
                    Number(kInfraredDefectSizeRow, 1, 10, &DustSettings::infraredDefectSize)});
-        m_places = ControlPlaces::OfVisibleChildren(m_window);
+        m_places = LayoutTable::OfVisibleChildren(m_window);
         ArrangeRows();
         SetTimer(m_window, kCursorTimer, kCursorInterval);
     }
@@ -564,7 +564,7 @@ class DustDialog : public ToolDialog {
     MaskChoice m_masks;
     std::optional<MaskBackup> m_storedMasks;
     PresetBox m_presets;
-    ControlPlaces m_places;
+    LayoutTable m_places;
 };
 
 }  // namespace

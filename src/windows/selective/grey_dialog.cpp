@@ -69,7 +69,7 @@ class GreyDialog : public ToolDialog {
         if (!UsesWeights()) Settings().mode = kSixColorGrey;
         for (const int text : {kWeightsTabText, kSixColorsTabText})
             AddTab(m_window, kTabs, LoadString(text));
-        m_places = ControlPlaces::OfVisibleChildren(m_window);
+        m_places = LayoutTable::OfVisibleChildren(m_window);
         m_presets.Attach(m_window, kPresets, DescribePresets(),
                          {.remove = kDeletePresetText, .save = kSavePresetText});
         UpdateToolPreview();
@@ -310,7 +310,7 @@ class GreyDialog : public ToolDialog {
     }
 
     GreyConversionSettings m_saved;
-    ControlPlaces m_places;
+    LayoutTable m_places;
     PresetBox m_presets;
     int32_t m_shownMode = 0;
     bool m_showsColor = false;

@@ -144,7 +144,7 @@ class SelectiveDialog : public ToolDialog {
         m_layers.emplace(CurrentFrame());
         RowChoice& rows = gTwelveColorView.rows;
         rows.ScrollTo(rows.Current());
-        m_places = ControlPlaces::OfVisibleChildren(m_window);
+        m_places = LayoutTable::OfVisibleChildren(m_window);
         SetFields(DescribeFields());
         AttachMasks();
         AttachRedEyes();
@@ -697,7 +697,7 @@ class SelectiveDialog : public ToolDialog {
 
     std::optional<SelectiveColorLayerList> m_layers;
     int32_t m_shownForm = 0;
-    ControlPlaces m_places;
+    LayoutTable m_places;
     PresetBox m_presets;
     MaskChoice m_masks;
     MaskChoice m_redEyes;

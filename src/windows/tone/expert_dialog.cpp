@@ -235,7 +235,7 @@ class ExpertDialog : public ChannelTableTool {
     }
 
     CurveView m_curves;
-    ControlPlaces m_places;
+    LayoutTable m_places;
     bool m_showsCurves = true;
 };
 

@@ -81,7 +81,7 @@ class HistogramDialog : public ToneTool {
     }
 
     void HideColorControls() {
-        ControlPlaces places = CollectControls();
+        LayoutTable places = CollectControls();
         for (const int item :
              {kHistogramMode, kCastLabel, kCastRemovalSlider, kCastRemoval, kCastUnit}) {
             places.MarkHidden(item);

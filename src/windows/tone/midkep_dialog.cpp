@@ -65,7 +65,7 @@ class MidKepDialog : public ChannelTableTool {
 
     // The first point stays.
     void HideUnusedPoints() {
-        ControlPlaces places = CollectControls();
+        LayoutTable places = CollectControls();
         for (size_t point = std::size(kPoints) - 1; point > 0; --point) {
             if (IsUsed(point)) continue;
             HideRow(places, kPoints[point].destinationLabel, kPoints[point].destination);
@@ -80,7 +80,7 @@ class MidKepDialog : public ChannelTableTool {
                                        return block.greyBalance[point] != GreyBalancePair{};
                                    });
     }
-    static void HideRow(ControlPlaces& places, int label, const Row& fields) {
+    static void HideRow(LayoutTable& places, int label, const Row& fields) {
         for (const int field : fields) places.MarkHidden(field);
         places.HideRow({label});
     }

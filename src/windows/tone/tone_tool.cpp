@@ -43,15 +43,15 @@ void ToneTool::EditChannels(const std::function<void(ToneChannelBlock&, size_t)>
     AverageChannelTones(frame);
 }
 
-ControlPlaces ToneTool::CollectControls() const {
+LayoutTable ToneTool::CollectControls() const {
     std::vector<int> ids;
     for (const HWND child : ChildWindows(m_window)) ids.push_back(GetDlgCtrlID(child));
-    ControlPlaces places(ids);
+    LayoutTable places(ids);
     places.CollectControlRects(m_window);
     return places;
 }
 
-void ToneTool::FitToPlaces(const ControlPlaces& places) const {
+void ToneTool::FitToPlaces(const LayoutTable& places) const {
     places.Apply(m_window);
     const int margin = UnitsToPixels(m_window, 10);
     const SIZE size = places.GetExtent(margin, margin);

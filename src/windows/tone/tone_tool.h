@@ -27,8 +27,8 @@ class ToneTool : public ToolDialog {
 
     // Where controls are hidden, the others close up. All of them, also before the dialog is shown;
     // `FitToPlaces` moves them and fits the window.
-    ControlPlaces CollectControls() const;
-    void FitToPlaces(const ControlPlaces& places) const;
+    LayoutTable CollectControls() const;
+    void FitToPlaces(const LayoutTable& places) const;
 
     // Their pictures follow the selection by themselves.
     void SetChannelItems(const ChannelButtons& buttons) { m_buttons = buttons; }

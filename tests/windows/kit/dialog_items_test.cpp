@@ -138,7 +138,7 @@ TEST_F(DialogItemsTest, TextsGetTheWidthThatTheyNeed) {
 }
 
 TEST_F(DialogItemsTest, HiddenControlsStandFarToTheRight) {
-    ControlPlaces table{10, 11, 20};
+    LayoutTable table{10, 11, 20};
     table.CollectControlRects(m_dialog);
     const RECT second = table.GetRect(11), third = table.GetRect(20);
     const int row = second.top - table.GetRect(10).top;

@@ -34,7 +34,7 @@ class LinkDialog : public DialogPanelBase {
 
     // Long labels have several lines; a missing link takes no room.
     void PlaceItems() {
-        ControlPlaces places{kTitle, kLabels[0], kLinks[0], kLabels[1], kLinks[1], IDOK};
+        LayoutTable places{kTitle, kLabels[0], kLinks[0], kLabels[1], kLinks[1], IDOK};
         ResizeWindow(m_window, UnitsToPixels(m_window, 1000), UnitsToPixels(m_window, 1000));
         places.CollectControlRects(m_window);
         const int gap = UnitsToPixels(m_window, 8);

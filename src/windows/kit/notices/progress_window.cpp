@@ -126,7 +126,7 @@ class ProgressWindow : public DialogPanelBase {
     }
 
     const HWND m_over;
-    ControlPlaces m_places{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
+    LayoutTable m_places{kMessage, kCounter, kBar, kCancel, kPictureText, kPicture};
     int m_margin = 0;
     bool m_isCompact = false;
     bool m_showsImage = false;

@@ -48,7 +48,7 @@ void MoveRight(HWND control, int distance) {
     MoveTo(control, rect);
 }
 
-bool IsHidden(const ControlPlace& entry) { return entry.current.left >= kHiddenRow; }
+bool IsHidden(const LayoutEntry& entry) { return entry.current.left >= kHiddenRow; }
 
 void CloseGapBelowItemBy(HWND window, int item, int distance) {
     const HWND control = GetDlgItem(window, item);
@@ -111,38 +111,38 @@ void FitDialogHeight(HWND dialog) {
     FitWindowToChildren(dialog, UnitsToPixels(dialog, kMargin), true);
 }
 
-ControlPlaces::ControlPlaces(std::initializer_list<int> ids)
-    : ControlPlaces(std::span<const int>(ids.begin(), ids.size())) {}
+LayoutTable::LayoutTable(std::initializer_list<int> ids)
+    : LayoutTable(std::span<const int>(ids.begin(), ids.size())) {}
 
-ControlPlaces::ControlPlaces(std::span<const int> ids) {
+LayoutTable::LayoutTable(std::span<const int> ids) {
     for (int id : ids) {
         if (id > 0) m_entries.push_back({id});
     }
 }
 
-ControlPlaces ControlPlaces::OfVisibleChildren(HWND window) {
+LayoutTable LayoutTable::OfVisibleChildren(HWND window) {
     std::vector<int> ids;
     for (HWND child : VisibleChildren(window)) ids.push_back(GetDlgCtrlID(child));
-    ControlPlaces table(ids);
+    LayoutTable table(ids);
     table.CollectControlRects(window);
     return table;
 }
 
-RECT ControlPlaces::CollectControlRects(HWND window) {
+RECT LayoutTable::CollectControlRects(HWND window) {
     RECT all;
-    for (ControlPlace& entry : m_entries) {
+    for (LayoutEntry& entry : m_entries) {
         if (GetItemRect(window, entry.id, &entry.designed)) all = JoinRects(all, entry.designed);
     }
     Reset();
     return all;
 }
 
-void ControlPlaces::Reset() {
-    for (ControlPlace& entry : m_entries) entry.current = entry.designed;
+void LayoutTable::Reset() {
+    for (LayoutEntry& entry : m_entries) entry.current = entry.designed;
 }
 
-void ControlPlaces::Apply(HWND window) const {
-    for (const ControlPlace& entry : m_entries) {
+void LayoutTable::Apply(HWND window) const {
+    for (const LayoutEntry& entry : m_entries) {
         const HWND control = GetDlgItem(window, entry.id);
         if (!control) continue;
         if (IsHidden(entry)) {
@@ -154,28 +154,28 @@ void ControlPlaces::Apply(HWND window) const {
     }
 }
 
-ControlPlace* ControlPlaces::FindEntry(int id) {
+LayoutEntry* LayoutTable::FindEntry(int id) {
     const auto found =
         std::find_if(m_entries.begin(), m_entries.end(),
-                     [id](const ControlPlace& entry) { return id > 0 && entry.id == id; });
+                     [id](const LayoutEntry& entry) { return id > 0 && entry.id == id; });
     return found == m_entries.end() ? nullptr : &*found;
 }
 
-const ControlPlace* ControlPlaces::Find(int id) const {
-    return const_cast<ControlPlaces*>(this)->FindEntry(id);
+const LayoutEntry* LayoutTable::Find(int id) const {
+    return const_cast<LayoutTable*>(this)->FindEntry(id);
 }
 
-RECT ControlPlaces::GetRect(int id) const {
-    const ControlPlace* entry = Find(id);
+RECT LayoutTable::GetRect(int id) const {
+    const LayoutEntry* entry = Find(id);
     return entry ? entry->current : RECT{};
 }
 
-void ControlPlaces::SetRect(int id, const RECT& rect) {
-    if (ControlPlace* entry = FindEntry(id)) entry->current = rect;
+void LayoutTable::SetRect(int id, const RECT& rect) {
+    if (LayoutEntry* entry = FindEntry(id)) entry->current = rect;
 }
 
-void ControlPlaces::AdjustRect(int id, int left, int top, int right, int bottom) {
-    ControlPlace* entry = FindEntry(id);
+void LayoutTable::AdjustRect(int id, int left, int top, int right, int bottom) {
+    LayoutEntry* entry = FindEntry(id);
     if (!entry) return;
     RECT& rect = entry->current;
     rect = {rect.left + left, rect.top + top, rect.right + right, rect.bottom + bottom};
@@ -183,44 +183,44 @@ void ControlPlaces::AdjustRect(int id, int left, int top, int right, int bottom)
     rect.bottom = std::max(rect.bottom, rect.top);
 }
 
-void ControlPlaces::MarkHidden(int id) {
-    ControlPlace* entry = FindEntry(id);
+void LayoutTable::MarkHidden(int id) {
+    LayoutEntry* entry = FindEntry(id);
     if (!entry || IsHidden(*entry)) return;
     entry->current.left += kHiddenRow;
     entry->current.right += kHiddenRow;
 }
 
-int ControlPlaces::PullUp(int id, int distance) {
-    const ControlPlace* row = Find(id);
+int LayoutTable::PullUp(int id, int distance) {
+    const LayoutEntry* row = Find(id);
     if (!row) return 0;
-    std::vector<ControlPlace*> below;
+    std::vector<LayoutEntry*> below;
     int nearest = std::numeric_limits<int>::max();
-    for (ControlPlace& entry : m_entries) {
+    for (LayoutEntry& entry : m_entries) {
         if (IsHidden(entry) || entry.current.top <= row->current.top) continue;
         below.push_back(&entry);
         nearest = std::min(nearest, entry.current.top - row->current.top);
     }
     if (below.empty()) return 0;
     if (distance == 0) distance = nearest;
-    for (ControlPlace* entry : below) {
+    for (LayoutEntry* entry : below) {
         entry->current.top -= distance;
         entry->current.bottom -= distance;
     }
     return distance;
 }
 
-void ControlPlaces::HideRow(std::initializer_list<int> row) {
+void LayoutTable::HideRow(std::initializer_list<int> row) {
     HideRow(std::span(row.begin(), row.size()));
 }
 
-void ControlPlaces::HideRow(std::span<const int> row) {
+void LayoutTable::HideRow(std::span<const int> row) {
     for (const int id : row) MarkHidden(id);
     PullUp(row.front());
 }
 
-SIZE ControlPlaces::GetExtent(int marginX, int marginY, std::span<const int> excluded) const {
+SIZE LayoutTable::GetExtent(int marginX, int marginY, std::span<const int> excluded) const {
     SIZE extent;
-    for (const ControlPlace& entry : m_entries) {
+    for (const LayoutEntry& entry : m_entries) {
         if (IsHidden(entry) ||
             std::find(excluded.begin(), excluded.end(), entry.id) != excluded.end()) {
             continue;

@@ -1,6 +1,6 @@
 // Dialogs that change their shape while they are open: controls appear and disappear, and the
 // others close up. A hidden control is also moved far to the right, so that its place alone tells
-// that it is hidden. A dialog either hides live controls directly, or keeps a `ControlPlaces`,
+// that it is hidden. A dialog either hides live controls directly, or keeps a `LayoutTable`,
 // rearranges it and applies it in one go.
 #pragma once
 
@@ -30,19 +30,19 @@ void FitDialogHeight(HWND dialog);
 
 // --- Places ---------------------------------------------------------------------------------
 
-struct ControlPlace {
+struct LayoutEntry {
     int id = 0;
     RECT designed = {};  // in the dialog's client coordinates
     RECT current = {};   // far to the right when hidden
 };
 
-class ControlPlaces {
+class LayoutTable {
  public:
-    ControlPlaces() = default;
-    ControlPlaces(std::initializer_list<int> ids);
-    explicit ControlPlaces(std::span<const int> ids);
+    LayoutTable() = default;
+    LayoutTable(std::initializer_list<int> ids);
+    explicit LayoutTable(std::span<const int> ids);
     // All controls that aren't hidden, in their present places.
-    static ControlPlaces OfVisibleChildren(HWND window);
+    static LayoutTable OfVisibleChildren(HWND window);
 
     // Takes the present places as the designed ones and answers what they cover together.
     RECT CollectControlRects(HWND window);
@@ -50,7 +50,7 @@ class ControlPlaces {
     // Moves, shows and hides the controls.
     void Apply(HWND window) const;
 
-    const ControlPlace* Find(int id) const;
+    const LayoutEntry* Find(int id) const;
     RECT GetRect(int id) const;  // all zero when absent
     void SetRect(int id, const RECT& rect);
     // Moves each edge; right and bottom never end before left and top.
@@ -65,11 +65,11 @@ class ControlPlaces {
     // Right and bottom edge of what is visible, plus the margins.
     SIZE GetExtent(int marginX, int marginY, std::span<const int> excluded = {}) const;
 
-    std::span<const ControlPlace> Entries() const { return m_entries; }
+    std::span<const LayoutEntry> Entries() const { return m_entries; }
 
  private:
-    ControlPlace* FindEntry(int id);
-    std::vector<ControlPlace> m_entries;
+    LayoutEntry* FindEntry(int id);
+    std::vector<LayoutEntry> m_entries;
 };
 
 }  // namespace qm
