@@ -7,18 +7,34 @@ namespace qm {
 void WindowTasks::Post(std::function<void()> task) {
     const std::lock_guard lock(m_mutex);
     if (!m_window) return;
-    // One message is enough for all that comes before it is handled.
-    if (m_tasks.empty()) PostMessage(m_window, kMessage);
     m_tasks.push_back(std::move(task));
+    CallWindow();
 }
 
+// One message is enough for all that comes before it is handled.
+void WindowTasks::CallWindow() {
+    if (!std::exchange(m_isCalled, true)) PostMessage(m_window, kMessage);
+}
+
+// A task may open a dialog, close the window or fail. Those behind it stay in the list meanwhile.
 void WindowTasks::Run() {
-    std::vector<std::function<void()>> tasks;
+    size_t count = 0;
     {
         const std::lock_guard lock(m_mutex);
-        tasks.swap(m_tasks);
+        m_isCalled = false;
+        count = m_tasks.size();
     }
-    for (const std::function<void()>& task : tasks) task();
+    for (; count > 0; --count) {
+        std::function<void()> task;
+        {
+            const std::lock_guard lock(m_mutex);
+            if (m_tasks.empty()) return;
+            task = std::move(m_tasks.front());
+            m_tasks.pop_front();
+            if (!m_tasks.empty()) CallWindow();
+        }
+        task();
+    }
 }
 
 void WindowTasks::Close() {

@@ -2,10 +2,10 @@
 // the window safely: what they post after its end is dropped.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <vector>
 
 #include "platform/window.h"
 
@@ -19,14 +19,17 @@ class WindowTasks {
     explicit WindowTasks(HWND window) : m_window(window) {}
     // From any thread. Tasks run in the order in which they came.
     void Post(std::function<void()> task);
-    // On the window's thread.
+    // On the window's thread, also from a task: what was posted before is done when it returns.
     void Run();
     void Close();
 
  private:
+    void CallWindow();
+
     std::mutex m_mutex;
     HWND m_window;
-    std::vector<std::function<void()>> m_tasks;
+    std::deque<std::function<void()>> m_tasks;
+    bool m_isCalled = false;  // a message is on its way
 };
 
 }  // namespace qm
