@@ -22,6 +22,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -54,7 +55,8 @@ std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& setti
     for (const std::string* const folder :
          {&input, &settings.outputFolder, &settings.archiveFolder, &settings.errorFolder}) {
         if (folder->empty()) continue;
-        if (!IsFolder(*folder)) return HotFolderProblem{.text = kNoFolder, .name = *folder};
+        if (!IsFolder(*folder) || IsDiskAway(*folder))
+            return HotFolderProblem{.text = kNoFolder, .name = *folder};
         if (access(folder->c_str(), W_OK | X_OK) != 0)
             return HotFolderProblem{.text = kNotWritable, .name = *folder};
         // Results would be processed again and again.
@@ -216,8 +218,9 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     m_missingFolder.clear();
     for (Folder& folder : m_folders) {
         Scan(folder);
-        if (!IsFolder(folder.settings.outputFolder)) {
-            m_missingFolder = folder.settings.outputFolder;
+        const std::string& output = folder.settings.outputFolder;
+        if (!IsFolder(output) || IsDiskAway(output)) {
+            m_missingFolder = output;
             continue;
         }
         const int64_t space = GetFreeDiskSpace(folder.settings.outputFolder).value_or(0);

@@ -9,7 +9,7 @@
 namespace qm {
 
 // Each answers the path with its closing "/" and makes the folder when it is missing; nothing when
-// that fails.
+// that fails or the disk is away.
 std::optional<std::string> GetAlbumBaseFolder();
 std::optional<std::string> CreateAlbumsFolder();
 std::optional<std::string> CreateCacheFolder();

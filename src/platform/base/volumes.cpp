@@ -11,7 +11,7 @@ namespace qm {
 namespace {
 
 std::mutex gLock;
-std::optional<std::vector<std::string>> gPreparedVolumes;
+std::optional<std::vector<std::string>> gPreparedVolumes, gPreparedDisks;
 
 // The system writes blanks and the like as "\040".
 std::string DecodeMountPoint(const std::string& text) {
@@ -28,6 +28,25 @@ std::string DecodeMountPoint(const std::string& text) {
     return path;
 }
 
+// The folders in the second column of /etc/fstab or /proc/self/mounts.
+std::vector<std::string> ReadMountPoints(const char* table) {
+    std::vector<std::string> folders;
+    std::ifstream mounts(table);
+    for (std::string line; std::getline(mounts, line);) {
+        std::istringstream fields(line);
+        std::string device, folder;
+        fields >> device >> folder;
+        if (!device.starts_with('#') && folder.starts_with('/'))
+            folders.push_back(DecodeMountPoint(folder));
+    }
+    return folders;
+}
+
+std::vector<std::string> ListExpectedDisks() {
+    const std::scoped_lock lock(gLock);
+    return gPreparedDisks ? *gPreparedDisks : ReadMountPoints("/etc/fstab");
+}
+
 }  // namespace
 
 std::vector<std::string> ListRemovableVolumes() {
@@ -36,12 +55,7 @@ std::vector<std::string> ListRemovableVolumes() {
         if (gPreparedVolumes) return *gPreparedVolumes;
     }
     std::vector<std::string> volumes;
-    std::ifstream mounts("/proc/self/mounts");
-    for (std::string line; std::getline(mounts, line);) {
-        std::istringstream fields(line);
-        std::string device, folder;
-        fields >> device >> folder;
-        folder = DecodeMountPoint(folder);
+    for (const std::string& folder : ReadMountPoints("/proc/self/mounts")) {
         if (folder.starts_with("/media/") || folder.starts_with("/run/media/")) {
             volumes.push_back(folder + "/");
         }
@@ -55,9 +69,23 @@ std::vector<std::string> ListRemovableVolumes() {
 bool IsOnRemovableVolume(const std::string& path) {
     std::error_code error;
     const std::string real = std::filesystem::weakly_canonical(path, error).string() + "/";
-    return std::ranges::any_of(ListRemovableVolumes(), [&](const std::string& volume) {
-        return real.starts_with(volume);
+    return std::ranges::any_of(ListRemovableVolumes(),
+                               [&](const std::string& volume) { return real.starts_with(volume); });
+}
+
+bool IsDiskAway(const std::string& path) {
+    std::error_code error;
+    const std::string real = std::filesystem::weakly_canonical(path, error).string() + "/";
+    const std::vector<std::string> mounted = ReadMountPoints("/proc/self/mounts");
+    return std::ranges::any_of(ListExpectedDisks(), [&](const std::string& disk) {
+        return real.starts_with(disk + "/") && std::ranges::count(mounted, disk) == 0 &&
+               std::filesystem::is_empty(disk, error) && !error;
     });
+}
+
+void test::UseExpectedDisks(std::vector<std::string> folders) {
+    const std::scoped_lock lock(gLock);
+    gPreparedDisks = std::move(folders);
 }
 
 void test::UseRemovableVolumes(std::vector<std::string> folders) {

@@ -1,5 +1,6 @@
-// Memory cards, sticks and other disks that people plug in and take out again, as the desktop
-// mounts them. The light table offers to import their pictures and writes nothing of its own there.
+// Disks that come and go: memory cards, sticks and others that people plug in and take out again,
+// as the desktop mounts them, and disks that the system should have mounted. The light table offers
+// to import pictures from the former and writes nothing of its own there.
 #pragma once
 
 #include <string>
@@ -11,9 +12,16 @@ namespace qm {
 std::vector<std::string> ListRemovableVolumes();
 bool IsOnRemovableVolume(const std::string& path);
 
+// A disk that the system knows (/etc/fstab), such as one of the network, isn't mounted, and the
+// path leads into the empty folder that stands in its place. What is written there is hidden as
+// soon as the disk is back.
+bool IsDiskAway(const std::string& path);
+
 namespace test {
 // These folders are the removable volumes from now on, in place of the real ones.
 void UseRemovableVolumes(std::vector<std::string> folders);
+// In place of those in /etc/fstab, without a closing "/".
+void UseExpectedDisks(std::vector<std::string> folders);
 }  // namespace test
 
 }  // namespace qm

@@ -13,6 +13,7 @@
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 #include "support/data_home.h"
 
 namespace qm {
@@ -37,6 +38,22 @@ TEST_F(AppFolders, LieBelowTheUsersDataFolder) {
     EXPECT_EQ(CreateProfilesFolder(), product + "Profiles/");
     EXPECT_TRUE(IsOffCdrom(product));
     EXPECT_EQ(CreateAlbumsFolder(), m_folder.File("albums/Quillomere/Albums/"));
+}
+
+// Albums in the empty folder would be hidden as soon as the disk is back.
+TEST_F(AppFolders, NoAlbumsAreMadeInPlaceOfADiskThatIsAway) {
+    const std::string disk = m_folder.File("disk");
+    CreateFolderPath(disk + "/pictures/");
+    StoreText(WritableGeneralSettings().specialAlbumFolder, disk);
+    test::UseExpectedDisks({disk});
+    EXPECT_TRUE(CreateAlbumsFolder()) << "something lies there, so the disk is no other one";
+
+    std::filesystem::remove_all(disk);
+    CreateFolderPath(disk + "/");
+    EXPECT_FALSE(CreateAlbumsFolder());
+    EXPECT_TRUE(std::filesystem::is_empty(disk));
+    test::UseExpectedDisks({});
+    EXPECT_TRUE(CreateAlbumsFolder());
 }
 
 TEST_F(AppFolders, ANewPreferencesFolderGetsItsLookOnce) {

@@ -18,6 +18,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
@@ -312,6 +313,14 @@ TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsIsAway) {
     EXPECT_EQ(RunAll(server), 0);
     EXPECT_EQ(server.MissingFolder(), File("out"));
     EXPECT_EQ(Names("in"), NameList{"a.tif"});
+
+    // The system keeps an empty folder in the place of some disks.
+    std::filesystem::create_directory(File("out"));
+    test::UseExpectedDisks({File("out")});
+    EXPECT_EQ(RunAll(server), 0);
+    EXPECT_EQ(server.MissingFolder(), File("out"));
+    test::UseExpectedDisks({});
+    std::filesystem::remove(File("out"));
 
     std::filesystem::rename(File("unplugged"), File("out"));
     EXPECT_TRUE(server.Step([&](const std::string&) {
