@@ -9,6 +9,7 @@
 #include "engine/batch/companion_files.h"
 #include "engine/batch/file_name_template.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -77,7 +78,8 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     const bool staysInFolder = settings.action == FileAction::kLeave;
     const int64_t total = static_cast<int64_t>(files.size()) * kStepsOfFile;
     MoveAndRenameResult result;
-    if (!staysInFolder && (!folder.starts_with('/') || !CreateFolderPath(folder))) {
+    if (!staysInFolder &&
+        (!folder.starts_with('/') || IsDiskAway(folder) || !CreateFolderPath(folder))) {
         result.failed = files;
         return result;
     }

@@ -229,12 +229,16 @@ bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     const std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return false;
     const PrintQuality quality = MakeQuality(prefs, true);
+    // Whatever happens, the next print goes to paper again.
+    struct PdfPrinting {
+        ~PdfPrinting() { printer.PrintToPdf(""); }
+        Printer& printer;
+    };
+    const PdfPrinting printing{printer};
     printer.PrintToPdf(path);
     std::vector<int> pages(layout.pageCount);
     std::iota(pages.begin(), pages.end(), 1);
-    const bool isDone = PrintJob(owner, layout, printer, quality, true).Run(pages);
-    printer.PrintToPdf("");
-    return isDone;
+    return PrintJob(owner, layout, printer, quality, true).Run(pages);
 }
 
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 #include "support/temp_folder.h"
 
 namespace qm::test {
@@ -65,6 +66,15 @@ TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
     EXPECT_EQ(NamesOf(Run({other}, "%nWz")), Names{"0_z.RAW"});
     EXPECT_EQ(Read(m_temp.File("z.JPG")), "z.JPG");
     EXPECT_EQ(Read(m_temp.File("0_z.JPG")), "y.JPG");
+}
+
+TEST_F(MoveAndRenameTest, BringsNothingIntoTheEmptyPlaceOfADiskThatIsAway) {
+    const std::string picture = Write("a.JPG");
+    std::filesystem::create_directory(m_temp.File("target"));
+    test::UseExpectedDisks({m_temp.File("target")});
+    EXPECT_EQ(Run({picture}, "new", FileAction::kMove).failed, std::vector{picture});
+    test::UseExpectedDisks({});
+    EXPECT_EQ(Read(picture), "a.JPG");
 }
 
 TEST_F(MoveAndRenameTest, RefusesNamesThatLeaveTheFolderOrHideTheFile) {
