@@ -57,11 +57,11 @@ bool HaveSameBytes(const GeneralSettings& a, const GeneralSettings& b) {
 // compared.
 GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
     GeneralSettings set = settings;
-    Clear(set.saveFileFromAlbum, set.saveFileToAlbum, set.saveFileBatchSaved,
-          set.saveFileToFileSaved, set.saveFileDoPadding, set.saveFileIgnoreFrameNames,
-          set.internalRedEyeMaskMode, set.internalShowCM6ETs, set.internalSaveOptRsrcId,
-          set.specialAFPrescanOff, set.autoNoColourCaseRemove, set.autoHighlightOffset,
-          set.autoShadowOffset, set.autoLampOffActive, set.autoLampOffMin,
+    Clear(set.saveFileSaveFileExtID, set.saveFileFromAlbum, set.saveFileToAlbum,
+          set.saveFileBatchSaved, set.saveFileToFileSaved, set.saveFileDoPadding,
+          set.saveFileIgnoreFrameNames, set.internalRedEyeMaskMode, set.internalShowCM6ETs,
+          set.internalSaveOptRsrcId, set.specialAFPrescanOff, set.autoNoColourCaseRemove,
+          set.autoHighlightOffset, set.autoShadowOffset, set.autoLampOffActive, set.autoLampOffMin,
           set.cmsLastCalibReflective, set.cmsLastCalibTransperancy, set.cmsScannerCalibForKelvo,
           set.generalKeepSetting, set.generalAppendImageNoBatch, set.specialDetectOrientation,
           set.specialLandscapeBatchID, set.specialPortraitBatchID, set.specialUseHiReQQ,
@@ -101,14 +101,17 @@ std::vector<OptionSet> ListOptionSets(const ResourceFile& store) {
 
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings) {
     const GeneralSettings wanted = NormaliseOptionSet(settings);
+    int32_t forOtherFilm = 0;
     for (const OptionSet& set : ListOptionSets(store)) {
         OptionSetRecord record;
-        if (ReadResourceRecord(store, kOptionSetType, set.id, record) &&
-            HaveSameBytes(NormaliseOptionSet(record.settings), wanted)) {
-            return set.id;
-        }
+        if (!ReadResourceRecord(store, kOptionSetType, set.id, record)) continue;
+        GeneralSettings stored = NormaliseOptionSet(record.settings);
+        if (HaveSameBytes(stored, wanted)) return set.id;
+        stored.internalNegative = wanted.internalNegative;
+        stored.internalNegativeNikon = wanted.internalNegativeNikon;
+        if (forOtherFilm == 0 && HaveSameBytes(stored, wanted)) forOtherFilm = set.id;
     }
-    return 0;
+    return forOtherFilm;
 }
 
 std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,
@@ -136,6 +139,8 @@ std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t 
     std::ranges::copy(current.currentImage, settings.currentImage);
     // The film base belongs to a picture.
     std::ranges::copy(current.filmBasePairs, settings.filmBasePairs);
+    // Batches would begin again with names that files have.
+    settings.saveFileSaveFileExtID = current.saveFileSaveFileExtID;
     settings.internalSaveOptRsrcId = id;
     RepairGeneralSettings(settings, context);
     return settings;

@@ -22,7 +22,7 @@ struct OptionSet {
 // In the order of the store.
 std::vector<OptionSet> ListOptionSets(const ResourceFile& store);
 
-// The first set that holds these settings; 0: none.
+// The first set that holds these settings, if possible with the same kind of film; 0: none.
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings);
 
 // A set of the same name is replaced and keeps its id, by which hot folders know it. Answers the
@@ -31,8 +31,8 @@ std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& nam
                                      const GeneralSettings& settings);
 // What the person is asked to accept or change.
 std::string ProposeOptionSetName(const ResourceFile& store);
-// The settings of a set, brought into a usable state. What describes the open image comes from
-// `current`. Nothing when the set is missing or damaged.
+// The settings of a set, brought into a usable state. What describes the open image, and the number
+// of the next file, come from `current`. Nothing when the set is missing or damaged.
 std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,
                                              const GeneralSettings& current,
                                              const PreferenceContext& context);

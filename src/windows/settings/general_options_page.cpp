@@ -123,6 +123,7 @@ class GeneralOptionsPage : public OptionsPage {
              [this, &settings](int position) {
                  settings.internalDefaultSettingRsrcId = static_cast<int32_t>(
                      position == 1 ? 0 : ComboGetItemData(m_window, kDefaultSetting, position));
+                 m_editor.choseDefaults = true;
              }},
             {kOptionSets, [this] { return OptionSetPosition(); },
              [this](int position) { ChooseOptionSet(position); }},
@@ -235,13 +236,18 @@ class GeneralOptionsPage : public OptionsPage {
     }
 
     void LoadSet(const OptionSet& set) {
-        const auto settings =
+        auto settings =
             LoadOptionSet(gPreferenceFile, set.id, gGeneralSettings, HostPreferenceContext());
         if (!settings) {
             ShowError(kSetDamaged);
             return;
         }
+        // The open picture is on the film that it is on. Only hot folders take that from a set.
+        settings->internalNegative = gGeneralSettings.internalNegative;
+        settings->internalNegativeNikon = gGeneralSettings.internalNegativeNikon;
+        settings->internalKodachrome = gGeneralSettings.internalKodachrome;
         m_editor.monitorChoice = settings->cmsInternalToMonitor;
+        m_editor.choseDefaults = false;
         const uint8_t monitor = gGeneralSettings.cmsInternalToMonitor;
         WritableGeneralSettings() = *settings;
         WritableGeneralSettings().cmsInternalToMonitor = monitor;

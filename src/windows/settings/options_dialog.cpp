@@ -236,17 +236,22 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
 
     // --- Default settings of frames ---------------------------------------------------------
 
-    // When the person has chosen others, the current frame gets them too.
     void TakeNewDefaults() {
-        if (gGeneralSettings.internalDefaultSettingRsrcId !=
+        const bool isForCurrentFrame = std::exchange(choseDefaults, false);
+        if (gGeneralSettings.internalDefaultSettingRsrcId ==
             m_applied.settings.internalDefaultSettingRsrcId) {
-            LoadDefaultSettings();
+            return;
         }
+        LoadSettingsOfNewFrames();
+        if (isForCurrentFrame) LoadSettingsOfCurrentFrame();
     }
 
-    static void LoadDefaultSettings() {
+    static void LoadSettingsOfNewFrames() {
         LoadDefaultFrameSettings(WritableDefaultFrameSettings(), true, gGeneralSettings,
                                  gFrameSource);
+    }
+
+    static void LoadSettingsOfCurrentFrame() {
         FrameSettings& frame = CurrentFrame();
         const FrameSettings before = frame;
         LoadDefaultFrameSettings(frame, false, gGeneralSettings, gFrameSource);
@@ -275,7 +280,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         monitorChoice = settings.cmsInternalToMonitor;
         SetPreviewOrientation({});
         UpdateFrameSource();
-        LoadDefaultSettings();
+        LoadSettingsOfNewFrames();
+        LoadSettingsOfCurrentFrame();
         TheSessionView().OrientationChanged();
         ShowEffect();
     }

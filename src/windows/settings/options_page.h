@@ -31,6 +31,9 @@ class OptionsEditor {
 
     // The choice for `cmsInternalToMonitor`, which counts only from Apply or OK on.
     uint8_t monitorChoice = 0;
+    // Whether the person has chosen other default settings by themselves. Then the current frame
+    // gets them too, in place of its corrections.
+    bool choseDefaults = false;
 };
 
 // A check box.

@@ -401,6 +401,39 @@ TEST_F(OptionsDialogTest, SetsOfOptionsHaveNames) {
     EXPECT_EQ(ListOptionSets(gPreferenceFile).size(), 1u);
 }
 
+TEST_F(OptionsDialogTest, SetsOfOptionsLeaveTheWorkAtHandAlone) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    FrameSettings soft;
+    soft.version = kFrameSettingsVersion;
+    soft.toneBlocks[kRedTone].contrast = -8;
+    settings.internalDefaultSettingRsrcId = SaveSettingsSet(gPreferenceFile, "Soft", soft).value();
+    const auto prints = SaveOptionSet(gPreferenceFile, "Prints", settings);
+    ASSERT_TRUE(prints);
+    settings.internalDefaultSettingRsrcId = 0;
+    CurrentFrame().toneBlocks[kRedTone].contrast = 33;
+    settings.internalNegative = 1;
+    settings.saveFileSaveFileExtID = 36;
+    settings.generalMeasureUnits = 1;
+    Run([](HWND dialog) {
+        const HWND page = PageOf(dialog, kGeneral);
+        test::ChooseEntry(page, general::kOptionSets, 1);
+        EXPECT_EQ(ComboGetSelectedText(page, general::kOptionSets), "Prints");
+        test::ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(settings.generalMeasureUnits, 0);
+    EXPECT_EQ(gDefaultFrameSettings.toneBlocks[kRedTone].contrast, -8);
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 33);
+    EXPECT_EQ(settings.internalNegative, 1) << "the picture is a negative";
+    EXPECT_EQ(settings.saveFileSaveFileExtID, 36)
+        << "the next batch would have the names of old files";
+
+    // A hot folder for negatives has a set that is otherwise the same.
+    const auto negatives = SaveOptionSet(gPreferenceFile, "Negatives", settings);
+    EXPECT_EQ(FindMatchingOptionSet(gPreferenceFile, settings), negatives);
+    settings.internalNegative = 0;
+    EXPECT_EQ(FindMatchingOptionSet(gPreferenceFile, settings), prints);
+}
+
 TEST_F(OptionsDialogTest, SetsOfHotFoldersStay) {
     const auto id = SaveOptionSet(gPreferenceFile, "Archive", gGeneralSettings);
     ASSERT_TRUE(id);
