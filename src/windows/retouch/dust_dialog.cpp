@@ -125,8 +125,11 @@ class DustDialog : public ToolDialog {
     void SaveForCancel() override {
         ToolDialog::SaveForCancel();
         m_storedMasks.emplace(kMaskType);
+        m_wasExpert = IsExpert();
     }
     void RestoreForCancel() override {
+        // What is hidden has no effect, in other pictures either.
+        WritableGeneralSettings().internalDSCExpertModeOn = m_wasExpert;
         ToolDialog::RestoreForCancel();
         if (m_storedMasks && !m_storedMasks->Restore()) ReportUnsavedMask();
     }
@@ -563,6 +566,7 @@ class DustDialog : public ToolDialog {
     DustPictures m_pictures;
     MaskChoice m_masks;
     std::optional<MaskBackup> m_storedMasks;
+    bool m_wasExpert = false;
     PresetBox m_presets;
     LayoutTable m_places;
 };

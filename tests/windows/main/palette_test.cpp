@@ -231,6 +231,22 @@ TEST_F(PaletteTest, FramesGetNamesOfTheirOwn) {
     EXPECT_EQ(Text(kName), "untitled frame");
 }
 
+TEST_F(PaletteTest, BatchesThatIgnoreNamesLeaveThemToSingleFiles) {
+    constexpr int kFile = 3, kBatchToFiles = 4;
+    Type(kName, "Harbour");
+    WritableGeneralSettings().saveFileIgnoreFrameNames = 1;
+    const auto chooseMode = [](int mode) {
+        SelectPaletteTab(PalettePage::kGeneral);
+        Choose(general::kProcessList, mode);
+        SelectPaletteTab(PalettePage::kFrame);
+    };
+    chooseMode(kBatchToFiles);
+    EXPECT_FALSE(IsWindowEnabled(Item(kName)));
+    chooseMode(kFile);
+    EXPECT_TRUE(IsWindowEnabled(Item(kName)));
+    EXPECT_EQ(Text(kName), "Harbour");
+}
+
 TEST_F(PaletteTest, SwitchesUnitsAndLocks) {
     FreePixels();
     test::Click(Item(kWidthUnit));

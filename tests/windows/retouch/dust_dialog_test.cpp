@@ -232,14 +232,17 @@ TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
     ASSERT_TRUE(WriteMaskRecord(kMaskType, 128, "Sky", mask));
     StoreText(CurrentFrame().dustSets[0].maskName, "Sky");
     const FrameSettings before = CurrentFrame();
+    WritableGeneralSettings().internalDSCExpertModeOn = 1;
     Run([&](HWND dialog) {
         test::ClickItem(dialog, kReadPicture);
         test::ClickItem(dialog, kAddSet);
         test::TypeInto(dialog, kDetection, "90");
         InvertNamedMask(kMaskType, "Sky");
+        test::ClickItem(dialog, kExpert);
         test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame(), before);
+    EXPECT_TRUE(gGeneralSettings.internalDSCExpertModeOn) << "scratches would stay in all pictures";
     EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
 }
 

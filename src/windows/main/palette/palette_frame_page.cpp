@@ -491,7 +491,8 @@ bool FramePage::TakeEnter() {
 
 void FramePage::ShowName() {
     constexpr int kUntitled = 711;
-    EnableItem(m_window, kName, !gGeneralSettings.saveFileIgnoreFrameNames);
+    const GeneralSettings& settings = gGeneralSettings;
+    EnableItem(m_window, kName, !settings.saveFileBatch || !settings.saveFileIgnoreFrameNames);
     if (m_typed == kName || m_toCorrect == kName) return;
     const FrameSettings& frame = CurrentFrame();
     ++m_writing;

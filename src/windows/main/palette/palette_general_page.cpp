@@ -1,10 +1,8 @@
 #include "windows/main/palette/palette_general_page.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "dialogs/general_page.h"
-#include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/session_frames.h"
@@ -174,10 +172,6 @@ void GeneralPage::ChooseProcessMode() {
     WritableGeneralSettings().saveFileBatch = (mode & kBatchBit) != 0;
     WritableGeneralSettings().saveFileToFile = toFile;
     if (!toFile) ForgetHdrOutput();
-    if (gGeneralSettings.saveFileIgnoreFrameNames) {
-        StoreText(CurrentFrame().outputName,
-                  std::filesystem::path(gCurrentImage.path).stem().string());
-    }
     TheSessionView().SettingsChanged();
 }
 
