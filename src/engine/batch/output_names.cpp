@@ -18,8 +18,10 @@ namespace {
 constexpr FourCharCode kLocationType = MakeFourCharCode("TIFL");
 constexpr FourCharCode kBaseNameType = MakeFourCharCode("BaSN");
 constexpr FourCharCode kBatchCounterType = MakeFourCharCode("NBat");
+constexpr FourCharCode kPlainFolderType = MakeFourCharCode("OuFo");
 constexpr int32_t kLocationId = 16000;
 constexpr int32_t kBaseNameId = 128;
+constexpr int32_t kPlainFolderId = 128;
 constexpr int32_t kBatchCounterId = 1;
 
 constexpr int kFirstUnnamedSave = 1;
@@ -184,6 +186,15 @@ bool WriteOutputLocation(const std::string& path) {
                                       RecordBytes(record), "RororUze Location");
     gUnstoredLocation = isStored ? std::string() : path;
     return true;
+}
+
+std::string ReadPlainOutputFolder() {
+    const auto data = ViewResource(gPreferenceFile, kPlainFolderType, kPlainFolderId);
+    return data ? TextOf(*data) : std::string();
+}
+
+void WritePlainOutputFolder(const std::string& folder) {
+    AddResource(gPreferenceFile, kPlainFolderType, kPlainFolderId, TextWithEnd(folder), "");
 }
 
 std::string ReadBatchBaseName() {

@@ -41,6 +41,10 @@ bool HasPlateFiles(OutputType type);
 std::optional<std::string> ReadOutputLocation();
 bool WriteOutputLocation(const std::string& path);
 
+// The folder of results that go to no album, as it was chosen last. Empty when that has never been.
+std::string ReadPlainOutputFolder();
+void WritePlainOutputFolder(const std::string& folder);
+
 // The name or template of the last batch.
 std::string ReadBatchBaseName();
 bool WriteBatchBaseName(const std::string& name);

@@ -20,6 +20,7 @@
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
+#include "platform/base/volumes.h"
 #include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/output_settings_dialog.h"
@@ -29,15 +30,17 @@
 namespace qm {
 namespace {
 
-constexpr int kPathTooLong = 60330;  // texts
+constexpr int kPathTooLong = 60330, kNoFolder = 62401;  // texts
 constexpr int kSaveToAlbum = 62605, kNewAlbum = 7206;
 
+// Empty before the first time.
+std::string LastFolder() { return SplitPath(ReadOutputLocation().value_or("")).folder; }
+
+bool IsThere(const std::string& folder) { return GetFileStatus(folder) && !IsDiskAway(folder); }
+
 std::string StartFolder() {
-    if (const auto place = ReadOutputLocation()) {
-        const std::string folder = SplitPath(*place).folder;
-        if (GetFileStatus(folder)) return folder;
-    }
-    return GetPicturesFolder().value_or("/");
+    const std::string folder = LastFolder();
+    return IsThere(folder) ? folder : GetPicturesFolder().value_or("/");
 }
 
 // The name that was typed, with the extension of the chosen type in place of another type's.
@@ -119,6 +122,9 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
     BatchNamingOptions options = GetBatchNamingOptions(gGeneralSettings);
     options.name = GetDefaultOutputName(CurrentFrame(), gGeneralSettings);
     options.filterIndex = type + 1;
+    // Its dialog shows another folder then, where nobody would look for the pictures.
+    if (const std::string last = LastFolder(); !last.empty() && !IsThere(last))
+        ShowWarning(LoadString(kNoFolder) + "\n" + last);
     if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options)) return {};
     SetBatchNamingOptions(options, WritableGeneralSettings());
     type = options.filterIndex - 1;

@@ -6,6 +6,7 @@
 #include "dialogs/output_settings.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/batch/naming_rows.h"
@@ -108,7 +109,10 @@ bool OutputSettingsDialog::OnInitDialog() {
     SetItemCheck(m_window, kIgnoresNames, m_options.ignoreFrameNames);
     const std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(m_folder));
     m_albums.Init(m_window, album.has_value(), album.value_or(GetCurrentAlbumName()));
-    if (album) m_folder = GetPicturesFolder().value_or(m_folder);
+    if (album) {
+        const std::string plain = ReadPlainOutputFolder();
+        m_folder = IsFolder(plain) ? plain : GetPicturesFolder().value_or(m_folder);
+    }
     m_places = LayoutTable::OfVisibleChildren(m_window);
     m_places.CollectControlRects(m_window);
     ShowFolder();
@@ -295,6 +299,7 @@ void OutputSettingsDialog::Accept() {
         ShowWarning(kInvalidName);
         m_options.name = RepairNamingRows(m_rows, m_options.counterOffset);
     }
+    WritePlainOutputFolder(m_folder);
     const auto album = m_albums.IsOn() ? GetFolderOfAlbum(m_albums.Album()) : std::nullopt;
     m_options.name = album.value_or(m_folder) + m_options.name + Extension();
     m_accepted = m_done = true;

@@ -14,6 +14,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
+#include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
 #include "windows/batch/file_dialogs.h"
@@ -224,6 +225,33 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     EXPECT_NE(std::filesystem::path(*ReadOutputLocation()).parent_path().string() + "/", album);
+}
+
+TEST_F(ChooseOutputFileTest, ABatchFindsItsFolderAgain) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const std::string folder = Path("prints");
+    std::filesystem::create_directory(folder);
+    WritableGeneralSettings().saveFileBatch = 1;
+    const auto chooseAndClick = [](int control) {
+        test::WhenModal([control](HWND dialog) {
+            test::ClickItem(dialog, control);
+            test::ClickItem(dialog, IDOK);
+        });
+        EXPECT_TRUE(ChooseOutputFile(nullptr));
+        return std::filesystem::path(*ReadOutputLocation()).parent_path().string();
+    };
+    test::AnswerFile({folder});
+    EXPECT_EQ(chooseAndClick(kChooseFolder), folder);
+    EXPECT_NE(chooseAndClick(kSaveToAlbum), folder);
+    EXPECT_EQ(chooseAndClick(kSaveToAlbum), folder);
+
+    std::filesystem::remove(folder);
+    test::AlertList alerts;
+    EXPECT_NE(chooseAndClick(kPadsIndex), folder);
+    ASSERT_EQ(alerts.texts.size(), 1u);
+    EXPECT_NE(alerts.texts[0].find(folder), std::string::npos) << "pictures go elsewhere unnoticed";
+    chooseAndClick(kPadsIndex);
+    EXPECT_EQ(alerts.texts.size(), 1u);
 }
 
 TEST(FileDialogs, ShowSizesInKilobytesAndMegabytes) {
