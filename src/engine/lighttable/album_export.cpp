@@ -80,7 +80,10 @@ ExportResult ExportPictures(const std::vector<std::string>& pictures, const std:
             (!companion || CopyReplacing(*companion, TargetOf(*companion, folder), {}));
         if (result.wasCancelled) break;
         if (!isDone) result.failed.push_back(picture);
-        if (isDone && isCopy) CopyPictureWork(picture, target);
+        if (isDone && isCopy) {
+            CopyPictureWork(picture, target);
+            result.copied.push_back(picture);
+        }
         before += kStepsOfFile;
     }
     return result;

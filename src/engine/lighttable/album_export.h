@@ -18,6 +18,7 @@ std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pi
                                               const std::string& folder);
 
 struct ExportResult {
+    std::vector<std::string> copied;  // sources that have a new copy now
     std::vector<std::string> failed;  // sources; their targets are as they were
     bool wasCancelled = false;
 };

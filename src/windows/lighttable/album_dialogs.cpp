@@ -13,7 +13,9 @@
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/light_table_records.h"
+#include "engine/lighttable/turn_picture.h"
 #include "engine/settings/album_folders.h"
+#include "engine/source/picture_stores.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -28,7 +30,7 @@ namespace {
 constexpr int kSearchTitleText = 7042, kSearchInAlbumText = 7043, kAllAlbumsText = 7045;
 constexpr int kExportTitleText = 7041, kExportingText = 7037, kSameNamesText = 7007,
               kFileExistsText = 7008;
-constexpr int kNotCopiedText = 62601;
+constexpr int kNotCopiedText = 62601, kNotTurnedText = 62639;
 
 class SearchPlaceDialog : public DialogPanelBase {
  public:
@@ -136,6 +138,27 @@ class ExportChoiceDialog : public DialogPanelBase {
     bool m_accepted = false;
 };
 
+// Answers the pictures whose copies don't stand as they do on the light table.
+std::vector<std::string> TurnCopies(const std::vector<AlbumEntry>& entries,
+                                    const std::vector<std::string>& copied,
+                                    const std::string& folder) {
+    std::vector<std::string> unturned;
+    for (const AlbumEntry& entry : entries) {
+        if (!entry.turn || std::ranges::find(copied, entry.path) == copied.end()) continue;
+        PictureItem picture;
+        picture.path = entry.path;
+        picture.SetWaitingTurn(entry.turn);
+        picture.ReadUpright();
+        const std::optional<Orientation> turn = picture.GetTurn();
+        if (!turn) continue;
+        const std::string copy = folder + ExtractPathFileName(entry.path);
+        // Frames that came along belong to the pixels as they lie.
+        const bool isBare = FindPictureStore(copy).empty();
+        if (!isBare || !ApplyOrientationToFile(copy, *turn)) unturned.push_back(entry.path);
+    }
+    return unturned;
+}
+
 bool MayReplace(const std::string& file) {
     return ShowAlertWithText(kErrorTitle, FillText(LoadString(kFileExistsText), {file}), true) ==
            kAlertYes;
@@ -187,6 +210,8 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     if (!result.failed.empty()) {
         ShowWarning(TextWithFileNames(kNotCopiedText, result.failed));
     }
+    const std::vector<std::string> unturned = TurnCopies(entries, result.copied, folder);
+    if (!unturned.empty()) ShowWarning(TextWithFileNames(kNotTurnedText, unturned));
     return folder;
 }
 

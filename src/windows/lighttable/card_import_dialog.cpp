@@ -25,6 +25,7 @@ constexpr unsigned kCardTime = 1000;  // ms
 
 constexpr int kNewMediumText = 7201, kChooseMediumText = 7208, kNoMediumText = 7209;
 constexpr int kKeepNamesText = 7214, kRenameText = 7215, kFolderTitleText = 1606;
+constexpr int kMoveText = 62638;
 
 bool gIsOpen = false;
 
@@ -57,6 +58,7 @@ class CardImportDialog : public DialogPanelBase {
     bool m_isOffered;
     ImportSettings m_settings;
     std::vector<std::string> m_cards;  // their folders of pictures
+    std::string m_importText;          // of the button
     std::optional<ImportRequest> m_request;
 };
 
@@ -72,6 +74,7 @@ bool CardImportDialog::OnInitDialog() {
         ComboAddString(m_window, kRenaming, LoadString(text));
     }
     SetItemCheck(m_window, kIsOffered, IsImportOffered());
+    m_importText = GetItemText(m_window, IDOK);
     FillAlbumCombo(m_window, kAlbums, GetCurrentAlbumName());
     m_cards = CardFolders();
     ShowCards();
@@ -109,6 +112,9 @@ void CardImportDialog::Show() {
     const bool hasTarget =
         toAlbum ? ComboGetSelection(m_window, kAlbums) > 0 : !m_settings.folder.empty();
     EnableItem(m_window, IDOK, hasCards && hasTarget);
+    // It may have been chosen with the new names, a long time ago.
+    const bool moves = m_settings.renames && m_settings.naming->action == FileAction::kMove;
+    SetItemTextIfChanged(m_window, IDOK, moves ? LoadString(kMoveText) : m_importText);
 }
 
 void CardImportDialog::EditImportRenaming() {

@@ -28,6 +28,7 @@
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/lighttable/exif_dialog.h"
+#include "windows/lighttable/picture_sources.h"
 
 namespace qm {
 using namespace dialogs::light_table;
@@ -650,8 +651,13 @@ void LightTableWindow::OpenSearch() {
     m_album->Save();  // comments are found in its file
     if (!m_search) {
         m_search = std::make_unique<SearchDialog>(
-            m_window, [this](const std::vector<ListedPicture>& pictures, HBITMAP image) {
+            m_window,
+            [this](const std::vector<ListedPicture>& pictures, HBITMAP image) {
                 StartDragOut(DragSource::kFolders, pictures, image, {});
+            },
+            // Afterwards, since the dialog goes with the light table.
+            [this](const std::string& path) {
+                Tasks()->Post([this, path] { OpenOnMainWindow(FindPictureForPath(path)); });
             });
     }
     m_search->Open();

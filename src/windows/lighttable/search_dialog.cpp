@@ -32,8 +32,8 @@ std::string OneLine(std::string text) {
 
 }  // namespace
 
-SearchDialog::SearchDialog(HWND owner, Drag drag)
-    : DialogPanelBase(owner, kDialog), m_drag(std::move(drag)) {
+SearchDialog::SearchDialog(HWND owner, Drag drag, OpenPicture open)
+    : DialogPanelBase(owner, kDialog), m_drag(std::move(drag)), m_open(std::move(open)) {
     RememberPlace(DialogPlace::kSearch, FirstPlace::kOwner);
 }
 
@@ -75,6 +75,9 @@ bool SearchDialog::OnCommand(int control, int notification) {
             return true;
         case kFound:
             if (notification == LBN_SELCHANGE) ShowFound();
+            if (notification == LBN_DBLCLK) {
+                if (const auto line = SelectedLine(m_window, kFound)) m_open(m_found[*line].path);
+            }
             return true;
         case IDOK:
             m_done = true;

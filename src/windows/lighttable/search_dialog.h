@@ -1,5 +1,5 @@
 // Finds pictures by their names and comments, below a folder or in an album, and lets them be
-// dragged from the list of what was found. It stands beside the light table.
+// opened and dragged from the list of what was found. It stands beside the light table.
 #pragma once
 
 #include <functional>
@@ -19,7 +19,8 @@ namespace qm {
 class SearchDialog : public DialogPanelBase {
  public:
     using Drag = std::function<void(const std::vector<ListedPicture>& pictures, HBITMAP image)>;
-    SearchDialog(HWND owner, Drag drag);
+    using OpenPicture = std::function<void(const std::string& path)>;
+    SearchDialog(HWND owner, Drag drag, OpenPicture open);
     ~SearchDialog() override { Close(); }
 
     void SetFolder(const std::string& folder);
@@ -37,6 +38,7 @@ class SearchDialog : public DialogPanelBase {
     bool DragSelected(POINT point);
 
     Drag m_drag;
+    OpenPicture m_open;  // a picture that was found
     std::string m_folder;
     std::unique_ptr<MagnifierPane> m_picture;
     std::vector<SearchResult> m_found;  // in the order of the list

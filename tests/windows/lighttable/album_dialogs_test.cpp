@@ -7,6 +7,7 @@
 
 #include "dialogs/card_import.h"
 #include "dialogs/export_choice.h"
+#include "dialogs/move_and_rename.h"
 #include "dialogs/search_place.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
@@ -19,6 +20,7 @@
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -103,6 +105,23 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
 }
 
+TEST_F(AlbumDialogs, ExportTellsWhichCopiesAreNotTurned) {
+    std::vector<AlbumEntry> entries(3);
+    for (int n = 0; n < 3; ++n)
+        entries[n].path = Write(File("picture" + std::to_string(n) + ".tif"));
+    entries[1].turn = WaitingTurn{{false, false, true}};
+    entries[2].turn = WaitingTurn{{}};  // turned back
+    fs::create_directory(File("out"));
+    test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+    test::AnswerFile({File("out")});
+    test::AlertList alerts;
+    PictureChoice choice = PictureChoice::kAll;
+    EXPECT_EQ(ExportAlbum(nullptr, entries, choice), File("out/"));
+    ASSERT_EQ(alerts.texts.size(), 1u);
+    EXPECT_NE(alerts.texts[0].find("picture1"), std::string::npos) << alerts.texts[0];
+    EXPECT_EQ(alerts.texts[0].find("picture2"), std::string::npos) << alerts.texts[0];
+}
+
 TEST_F(AlbumDialogs, DeletedPicturesGoToTheTrashWithAllThatBelongsToThem) {
     const std::string raw = Write(File("p/a.CRW")), kept = Write(File("p/b.jpg"));
     Write(File("p/a.thm"));
@@ -172,6 +191,35 @@ TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
     request = RunCardImportDialog(nullptr, true);
     ASSERT_TRUE(request);
     EXPECT_EQ(request->destination, File("base/"));
+}
+
+// The choice to empty the card stands in the dialog for new names, which isn't seen the next time.
+TEST_F(AlbumDialogs, TheButtonSaysWhetherTheCardIsEmptied) {
+    using namespace dialogs::card_import;
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    Write(File("card/DCIM/a.jpg"));
+    test::UseRemovableVolumes({File("card/")});
+    constexpr int kKeepNames = 1, kNewNames = 2;
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, IDOK), "Import");
+        test::WhenModal([](HWND naming) {
+            test::ClickItem(naming, dialogs::move_and_rename::kMove);
+            test::ClickItem(naming, IDOK);
+        });
+        test::ChooseEntry(dialog, kRenaming, kNewNames);
+        test::ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_FALSE(RunCardImportDialog(nullptr, false));
+
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_EQ(GetItemText(dialog, IDOK), "Move");
+        test::ChooseEntry(dialog, kRenaming, kKeepNames);
+        EXPECT_EQ(GetItemText(dialog, IDOK), "Import");
+        test::ClickItem(dialog, IDOK);
+    });
+    const auto request = RunCardImportDialog(nullptr, true);
+    ASSERT_TRUE(request);
+    EXPECT_EQ(request->naming.action, FileAction::kCopy);
 }
 
 }  // namespace

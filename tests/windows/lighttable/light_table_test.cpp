@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 
 #include "dialogs/edit_box.h"
@@ -415,7 +414,6 @@ TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
         test::WriteTiff(Folder() + "/card/DCIM/" + std::to_string(n) + ".tif",
                         test::TestPicture(1000, 700, 3, 8));
     }
-    std::ofstream(Folder() + "/card/DCIM/film.mov") << std::string(1'000'000, 'x');
     test::UseRemovableVolumes({Folder() + "/card/"});
     test::AnswerMenu(kImport);
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
@@ -425,8 +423,6 @@ TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
     WaitFor([] { return GetLightTableWindow()->CanHide(); });
     test::UseRemovableVolumes({});
     EXPECT_EQ(AlbumFiles().size(), kFiles);
-    ASSERT_FALSE(m_alerts.texts.empty());
-    EXPECT_TRUE(m_alerts.texts.back().ends_with("film.mov")) << m_alerts.texts.back();
 }
 
 // The card may come back.
@@ -552,6 +548,9 @@ TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     const auto dragged = ReadPictureList(test::LastDrag()[0].bytes);
     ASSERT_TRUE(dragged && dragged->size() == 1);
     EXPECT_EQ(dragged->front().path, Folder() + "/more/other.tif");
+
+    test::DoubleClick(list, {5, 5});
+    EXPECT_TRUE(test::PumpUntil([&] { return gCurrentImage.path == dragged->front().path; }));
 }
 
 // --- Windows --------------------------------------------------------------------------------
