@@ -106,7 +106,7 @@ void MoveSlider(benchmark::State& state) {
     if (uses(kProfile)) {
         const std::string working = std::filesystem::temp_directory_path() / "quillomere-bench.icc";
         SaveFileAtomically(working, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
-        StoreText(gGeneralSettings.cmsProfileInternal, working);
+        StoreText(WritableGeneralSettings().cmsProfileInternal, working);
         SetAssignedInputProfile(GetStandardProfile(StandardSpace::kWideRgb),
                                 ImageProfileKind::kFile);
     }

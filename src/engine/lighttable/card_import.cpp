@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
+#include <functional>
 #include <thread>
 
 #include "engine/base/files/file_names.h"
@@ -10,6 +11,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/base/threads/threads.h"
+#include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/folder_rows.h"
@@ -37,6 +39,33 @@ bool CanReadAllFolders(const std::string& folder) {
     Folders next(folder, std::filesystem::directory_options::skip_permission_denied, error);
     while (!error && next != Folders()) next.increment(error);
     return !error;
+}
+
+// Except in hidden places.
+std::vector<std::string> CollectFiles(
+    const std::string& folder,
+    const std::function<bool(const std::string& folder, const FolderEntry&)>& isTaken) {
+    std::vector<std::string> files;
+    const std::string start = folder.ends_with('/') ? folder : folder + "/";
+    const auto isHidden = [&](const std::string& inner) {
+        return inner.find("/.", start.size() - 1) != std::string::npos;
+    };
+    WalkFolder(start, 0, [&](const std::string& inner, const FolderEntry& entry) {
+        if (!entry.status.isFolder && !isHidden(inner) && isTaken(inner, entry)) {
+            files.push_back(inner + entry.name);
+        }
+        return Walk::Continue;
+    });
+    return files;
+}
+
+// What was taken with the camera but is no picture for this program. Whatever kinds future cameras
+// write, they are larger than the notes that cameras keep for themselves.
+bool IsOtherRecording(const std::string& folder, const FolderEntry& entry) {
+    constexpr int64_t kLargestNote = 256 * 1024;
+    return entry.status.isRegularFile && !entry.name.starts_with('.') &&
+           !IsPicture(folder, entry) &&
+           (entry.status.size > kLargestNote || ImageFileKindByName(entry.name) != FileKind::kNone);
 }
 
 // Cameras write on, and a folder may not have answered at first.
@@ -91,18 +120,7 @@ std::string FindCardPictureFolder(const std::string& volume) {
 }
 
 std::vector<std::string> CollectImageFiles(const std::string& folder) {
-    std::vector<std::string> files;
-    const std::string start = folder.ends_with('/') ? folder : folder + "/";
-    const auto isHidden = [&](const std::string& inner) {
-        return inner.find("/.", start.size() - 1) != std::string::npos;
-    };
-    WalkFolder(start, 0, [&](const std::string& inner, const FolderEntry& entry) {
-        if (!entry.status.isFolder && !isHidden(inner) && IsPicture(inner, entry)) {
-            files.push_back(inner + entry.name);
-        }
-        return Walk::Continue;
-    });
-    return files;
+    return CollectFiles(folder, IsPicture);
 }
 
 std::vector<MemoryCard> CardWatch::FindNewCards() {
@@ -168,13 +186,14 @@ struct CardImporter::State {
             if (!isStopped) reports.progress({step.file, step.newPath, step.done, step.total});
             return !isCancelled;
         };
-        MoveAndRenameResult result;
+        ImportResult result;
         const bool isComplete = RunGuarded("CardImporter", [&] {
             const std::vector<std::string> pictures = CollectImageFiles(request.source);
-            result = MoveAndRename(pictures, request.naming, request.destination, tell);
+            result = {MoveAndRename(pictures, request.naming, request.destination, tell), {}};
             if (result.wasCancelled) return;
             const auto late = FindLatePictures(request.source, pictures, result.done);
             result.failed.insert(result.failed.end(), late.begin(), late.end());
+            result.notTaken = CollectFiles(request.source, IsOtherRecording);
         });
         // People empty a card when all has been copied.
         const std::string source = NormalizePath(request.source);  // messages show its name

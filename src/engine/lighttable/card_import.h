@@ -62,12 +62,17 @@ struct ImportProgress {
     int64_t total = 0;
 };
 
+struct ImportResult : MoveAndRenameResult {
+    // Films, and pictures of kinds that aren't listed. People who empty the card lose them.
+    std::vector<std::string> notTaken;
+};
+
 // Runs on a thread of its own.
 class CardImporter {
  public:
     struct Reports {  // called on that thread: post what they say to the window
         std::function<void(ImportProgress)> progress;
-        std::function<void(MoveAndRenameResult)> finished;  // not after `Stop`
+        std::function<void(ImportResult)> finished;  // not after `Stop`
     };
     CardImporter(ImportRequest request, Reports reports);
     ~CardImporter();  // as `Stop`

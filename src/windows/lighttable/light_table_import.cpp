@@ -38,8 +38,8 @@ void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
     m_grid->AddPictures({picture}, {});
 }
 
-void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
-    constexpr int kNotCopiedText = 62601;
+void LightTableWindow::ImportEnded(const ImportResult& result) {
+    constexpr int kNotCopiedText = 62601, kOtherKindsText = 62643;
     m_importer = nullptr;
     m_importProgress = {};
     ShowItemUnlessOffscreen(m_window, kCancelImport, false);
@@ -49,6 +49,9 @@ void LightTableWindow::ImportEnded(const MoveAndRenameResult& result) {
     PicturesSaved(arrived);
     if (!result.failed.empty()) {
         ShowWarning(TextWithFileNames(kNotCopiedText, result.failed));
+    }
+    if (!result.notTaken.empty()) {
+        ShowWarning(TextWithFileNames(kOtherKindsText, result.notTaken));
     }
 }
 

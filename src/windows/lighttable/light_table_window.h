@@ -177,7 +177,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // --- Memory cards (light_table_import.cpp) ---
     void ImportFromCard(bool isOffered);
     void TakeImportProgress(const ImportProgress& progress);
-    void ImportEnded(const MoveAndRenameResult& result);
+    void ImportEnded(const ImportResult& result);
     void OfferNewCards();
 
     // --- Drag and drop (light_table_drops.cpp) ---

@@ -337,6 +337,8 @@ void SwitchDustMode() {
     SaveFrameSnapshot();
     CurrentFrame().dustMode = NextDustRemovalMode(CurrentFrame(), gCurrentImage.hasInfrared);
     TheSessionView().FrameChanged();
+    // Silver keeps infrared light back as dust does.
+    if (CurrentFrame().dustMode == kAutomaticInfraredDust) ShowInfraredNegativeWarning();
 }
 
 void CorrectDust() { RunDustScratchDialog(GetMainWindow()); }

@@ -26,12 +26,11 @@ class CardImport : public AlbumFolders {
     std::string Card(const std::string& name = "") const {
         return Temp().Path().string() + "/card/" + name;
     }
-    static MoveAndRenameResult Import(const ImportRequest& request,
-                                      const std::function<void(const ImportProgress&)>& progress) {
-        std::promise<MoveAndRenameResult> result;
-        CardImporter importer(request, {progress, [&](MoveAndRenameResult done) {
-                                            result.set_value(std::move(done));
-                                        }});
+    static ImportResult Import(const ImportRequest& request,
+                               const std::function<void(const ImportProgress&)>& progress) {
+        std::promise<ImportResult> result;
+        CardImporter importer(
+            request, {progress, [&](ImportResult done) { result.set_value(std::move(done)); }});
         return result.get_future().get();
     }
 };
@@ -75,7 +74,7 @@ TEST_F(CardImport, BringsAllPicturesAndLeavesTheCardAsItIs) {
     const auto request = MakeImportRequest(FindCardPictureFolder(Card()), "Trip", {});
     ASSERT_TRUE(request);
 
-    const MoveAndRenameResult result = Import(*request, [](const ImportProgress&) {});
+    const ImportResult result = Import(*request, [](const ImportProgress&) {});
     EXPECT_EQ(result.done.size(), kPictures);
     EXPECT_TRUE(result.failed.empty());
     std::multiset<std::string> arrived;
@@ -96,6 +95,25 @@ TEST_F(CardImport, NamesPicturesThatAppearMeanwhile) {
     const auto result = Import(*request, [&](const ImportProgress&) { Write(late, "late"); });
     EXPECT_EQ(result.done.size(), 2u);
     EXPECT_EQ(result.failed, std::vector{late});
+}
+
+// People empty a card when they aren't told of anything.
+TEST_F(CardImport, NamesFilmsAndPicturesOfOtherKinds) {
+    const std::string large(1'000'000, 'x');
+    Write(Card("DCIM/100/1.jpg"), "x");
+    Write(Card("DCIM/100/1.thm"), "x");
+    Write(Card("DCIM/100/camera.ctg"), "x");
+    Write(Card("DCIM/100/.hidden.mov"), large);
+    const std::vector others{Card("DCIM/100/2.mov"), Card("DCIM/100/3.xyz"),
+                             Card("DCIM/101/4.jpeg")};
+    for (const std::string& path : others) Write(path, path.ends_with(".jpeg") ? "x" : large);
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    ImportResult result =
+        Import(*MakeImportRequest(Card("DCIM/"), "Trip", {}), [](const ImportProgress&) {});
+    EXPECT_EQ(result.done.size(), 1u);
+    EXPECT_TRUE(result.failed.empty());
+    std::ranges::sort(result.notTaken);
+    EXPECT_EQ(result.notTaken, others);
 }
 
 TEST_F(CardImport, RemembersItsChoices) {

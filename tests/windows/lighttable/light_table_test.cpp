@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 
 #include "dialogs/edit_box.h"
@@ -414,6 +415,7 @@ TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
         test::WriteTiff(Folder() + "/card/DCIM/" + std::to_string(n) + ".tif",
                         test::TestPicture(1000, 700, 3, 8));
     }
+    std::ofstream(Folder() + "/card/DCIM/film.mov") << std::string(1'000'000, 'x');
     test::UseRemovableVolumes({Folder() + "/card/"});
     test::AnswerMenu(kImport);
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
@@ -423,6 +425,8 @@ TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
     WaitFor([] { return GetLightTableWindow()->CanHide(); });
     test::UseRemovableVolumes({});
     EXPECT_EQ(AlbumFiles().size(), kFiles);
+    ASSERT_FALSE(m_alerts.texts.empty());
+    EXPECT_TRUE(m_alerts.texts.back().ends_with("film.mov")) << m_alerts.texts.back();
 }
 
 // The card may come back.

@@ -12,6 +12,7 @@
 #include "dialogs/main_window.h"
 #include "dialogs/negative.h"
 #include "dialogs/picture_settings.h"
+#include "dialogs/warning.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/geometry/rects.h"
@@ -49,6 +50,7 @@
 #include "support/data_home.h"
 #include "support/small_files.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/main_window/preview_item.h"
@@ -284,6 +286,30 @@ TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
         EXPECT_EQ(notices, 0);
         press(false);
         EXPECT_EQ(notices, 1);
+    });
+}
+
+TEST_F(MainWindowTest, WarnsOfCleaningBlackAndWhiteFilmByInfrared) {
+    test::TestPicture scan(60, 40, 3, 8);
+    scan.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    scan.infrared.assign(size_t{60} * 40, 60000);
+    const std::string path = m_home.Folder().File("scan.tif");
+    test::WriteTiff(path, scan);
+    const auto switchThroughModes = [] {
+        for (int mode = 0; mode < 3; ++mode) RunCommand(kDustModeCommand);
+    };
+    RunSession([&](HWND) {
+        switchThroughModes();  // of a photograph; a warning would wait for ever
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        bool isWarned = false;
+        test::WhenModal([&](HWND warning) {
+            isWarned = true;
+            test::ClickItem(warning, dialogs::warning::kDontShowAgain);
+            test::ClickItem(warning, IDOK);
+        });
+        switchThroughModes();
+        EXPECT_TRUE(isWarned);
+        switchThroughModes();
     });
 }
 

@@ -270,6 +270,8 @@ void ShowZoomNotice() {
 
 void ShowDeepJpegNotice() { ShowOnce(MakeFourCharCode("JpgW"), 128, {.messageId = 514}); }
 
+void ShowInfraredNegativeWarning() { ShowOnce(MakeFourCharCode("WECI"), 128, {.messageId = 183}); }
+
 void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, playSound).Run(); }
 
 HWND ShowPopupNotice(HWND owner, int textId, const RECT& anchor) {

@@ -35,6 +35,7 @@ bool ShowPrescanFocusNotice();  // true when it needn't be shown again
 void ShowShortcutChangeNotice();
 void ShowZoomNotice();
 void ShowDeepJpegNotice();
+void ShowInfraredNegativeWarning();
 
 // Tells that a batch is done, and asks whether a sound should tell it.
 void RunBatchEndDialog(HWND owner, bool& playSound);

@@ -113,7 +113,7 @@ void ShowPaletteButtonTexts(HWND palette) {
 }
 
 int FindPaletteHelp(int control) {
-    constexpr int kOtherTexts = 10000, kScaledDownText = 21060;
+    constexpr int kOtherTexts = 10000, kScaledDownText = 21060, kEntryTexts = 30000;
     if (control == kFrameZoomCommand && IsPreviewZoomed()) {
         const int room = GetRectWidth(gFrameSource.preview.area);
         const int picture = GetDibWidth(PreviewDisplay());
@@ -121,6 +121,10 @@ int FindPaletteHelp(int control) {
         return control;
     }
     if (const int pick = FindPickHelp()) return pick;
+    if (IsEditingJobEntry() &&
+        (control == kOpenImageCommand || control == kProcessCommand || control == kQuitCommand)) {
+        return kEntryTexts + control;
+    }
     const bool hasOther =
         (control == kOpenImageCommand && IsPreviewZoomed()) ||
         (control == kOptionsCommand && IsKeyDown(VK_ALT)) ||
