@@ -52,7 +52,10 @@ std::vector<BuiltInPreset> LoadBuiltInPresets() {
     return presets;
 }
 
+// Also one in whose place a person has saved another.
 bool IsStored(const ResourceFile& store, const BuiltInPreset& preset, FourCharCode type) {
+    constexpr int32_t kFirstOwnId = 128;
+    if (FindResourceByName(store, type, preset.name).value_or(0) >= kFirstOwnId) return true;
     const auto stored = ViewResource(store, type, preset.id);
     return stored && std::ranges::equal(*stored, preset.record) &&
            GetResourceName(store, type, preset.id) == preset.name;

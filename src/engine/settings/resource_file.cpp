@@ -278,9 +278,15 @@ bool AddResource(ResourceFile& file, FourCharCode type, int32_t id, std::span<co
 
 std::optional<int32_t> SaveNamedResource(ResourceFile& file, FourCharCode type,
                                          std::span<const uint8_t> data, std::string_view name) {
-    const std::optional<int32_t> old = FindResourceByName(file, type, name);
+    ResourceBatch batch(file);
+    std::optional<int32_t> old = FindResourceByName(file, type, name);
+    // What comes with the program gets its numbers back at the next start.
+    if (old && *old <= kLargestReservedId) {
+        if (!RemoveResource(file, type, *old)) return std::nullopt;
+        old.reset();
+    }
     const int32_t id = old ? *old : NextResourceId(file, type);
-    if (!AddResource(file, type, id, data, name)) return std::nullopt;
+    if (!AddResource(file, type, id, data, name) || !batch.Commit()) return std::nullopt;
     return id;
 }
 

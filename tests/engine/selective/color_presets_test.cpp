@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -53,6 +54,17 @@ TEST_F(ColorPresetsTest, BringsTheOwnPresetsOfTheProgramOnce) {
     ASSERT_TRUE(AddResource(store, MakeFourCharCode("P1CM"), 5, {}, "warmer"));
     ASSERT_TRUE(InstallColorPresets(store));
     EXPECT_EQ(GetResourceSize(store, MakeFourCharCode("P1CM"), 5), 76U);
+}
+
+TEST_F(ColorPresetsTest, LeavesWhatWasSavedInPlaceOfAnOwnPreset) {
+    ASSERT_TRUE(InstallColorPresets(store));
+    const FourCharCode type = RowPresetType(kSixColors, 0);
+    const std::vector<uint8_t> mine = MakeTablePreset(std::vector<int16_t>(36, 5));
+    ASSERT_TRUE(SaveNamedResource(store, type, mine, "warmer"));
+    ASSERT_TRUE(InstallColorPresets(store));
+    EXPECT_EQ(CountRows(kSixColors, 6), 72);
+    const auto stored = ViewResource(store, type, *FindResourceByName(store, type, "warmer"));
+    EXPECT_TRUE(std::ranges::equal(*stored, mine));
 }
 
 TEST_F(ColorPresetsTest, ImportsWhatIsNotThereYet) {
