@@ -66,10 +66,12 @@ bool MayBeOneTime(const std::string& a, const std::string& b) {
     return a.starts_with(b) || b.starts_with(a);
 }
 
-// A disk may appear at two places. A second name in the same folder is a picture of its own.
+// A disk may appear at two places, and may not tell capitals from small letters. A second name in
+// the same folder is a picture of its own.
 bool IsSamePlace(const std::string& a, const std::string& b) {
-    return a == b || (ExtractPathFileName(a) == ExtractPathFileName(b) &&
-                      (AreSameFile(a, b) || FollowFolderLinks(a) == b));
+    return a == b || FollowFolderLinks(a) == b ||
+           (EqualsIgnoringCase(ExtractPathFileName(a), ExtractPathFileName(b)) &&
+            AreSameFile(a, b));
 }
 
 // For a picture that isn't where it was. `path` has the same content.

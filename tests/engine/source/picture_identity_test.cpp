@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <random>
 
 #include "engine/base/files/atomic_file.h"
@@ -35,6 +36,20 @@ TEST(PictureIdentity, GoesByPixelsWhateverOtherProgramsWriteBeforeThem) {
     std::fill_n(page.begin() + 150'000, 30'000, uint8_t{0});
     EXPECT_FALSE(HaveSameContent(identify("page.tif", page), identify("other.tif", other)));
     EXPECT_FALSE(HaveSameContent(IdentifyPicture(folder.File("gone.jpg")), {}));
+}
+
+// On a disk that doesn't tell capitals from small letters the old name still leads to the file, as
+// a link does here.
+TEST(PictureIdentity, StaysWhenOnlyCapitalsOfTheNameChange) {
+    const test::TempFolder folder;
+    const std::string before = folder.File("IMG_1.JPG"), after = folder.File("img_1.jpg");
+    ASSERT_TRUE(SaveFileAtomically(before, std::vector<uint8_t>(5000, 7)));
+    const PictureIdentity recorded = IdentifyPicture(before);
+    std::filesystem::create_hard_link(before, after);
+    EXPECT_EQ(ComparePictures(recorded, IdentifyPicture(after)), Likeness::kPlace);
+    std::filesystem::create_hard_link(before, folder.File("img_2.jpg"));
+    EXPECT_EQ(ComparePictures(recorded, IdentifyPicture(folder.File("img_2.jpg"))),
+              Likeness::kNone);
 }
 
 }  // namespace
