@@ -104,6 +104,20 @@ std::string FindProfilePath(std::string_view fileName, const ProfileFilter& filt
     return found;
 }
 
+std::string NameProfile(const std::vector<InstalledProfile>& profiles, const std::string& path) {
+    const std::string name = ExtractPathFileName(path);
+    return FindProfileByName(profiles, name) == path ? name : path;
+}
+
+std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
+                              const std::string& name) {
+    auto found = std::ranges::find_if(profiles, [&](const InstalledProfile& profile) {
+        return profile.path == name || EqualsIgnoringCase(ExtractPathFileName(profile.path), name);
+    });
+    if (found == profiles.end()) found = std::ranges::find(profiles, name, &InstalledProfile::name);
+    return found == profiles.end() ? std::string() : found->path;
+}
+
 ColorProfile GetMonitorProfile() {
     return gMonitorProfile.IsValid() ? gMonitorProfile : GetStandardProfile(StandardSpace::kSrgb);
 }

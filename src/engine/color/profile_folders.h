@@ -38,6 +38,13 @@ std::vector<InstalledProfile> ListProfilesInColorDirectory(const ProfileFilter& 
 std::string FindProfilePath(std::string_view fileName, const ProfileFilter& filter);
 std::string FindDisplayProfilePath(std::string_view fileName);
 
+// Stored settings name a profile of a list by its file. Namesakes stand in several folders, so all
+// but the first are named by their paths.
+std::string NameProfile(const std::vector<InstalledProfile>& profiles, const std::string& path);
+// Also by its description. Empty when it isn't installed.
+std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
+                              const std::string& name);
+
 // The profile of the monitor: what the windows have found out, else sRGB.
 ColorProfile GetMonitorProfile();
 void SetMonitorProfile(const ColorProfile& profile);

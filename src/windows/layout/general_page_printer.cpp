@@ -1,6 +1,5 @@
 // The part of the general page that chooses the printer and its colours.
 #include "dialogs/layout_general_page.h"
-#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/icc_profile.h"
 #include "engine/settings/general_settings.h"
@@ -82,7 +81,7 @@ bool LayoutGeneralPage::HandlePrinterCommand(int control, int notification) {
         return true;
     }
     m_open.prefs.printerProfile =
-        ExtractPathFileName(GetSelectedProfile(m_window, kProfile, m_printerProfiles));
+        NameProfile(m_printerProfiles, GetSelectedProfile(m_window, kProfile, m_printerProfiles));
     m_open.prefs.intent = ComboGetSelection(m_window, kIntent) - 1;
     if (control == kProfile) WarnPrinterProfile();
     m_events.colorsChanged();

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dialogs/layout_options_page.h"
-#include "engine/base/files/file_names.h"
 #include "engine/color/icc_profile.h"
 #include "engine/source/session_view.h"
 #include "engine/support/web_reminders.h"
@@ -50,7 +49,7 @@ bool LayoutOptionsPage::OnCommand(int control, int notification) {
     if (control != kProfile) return false;
     if (notification != CBN_SELCHANGE) return true;
     m_open.prefs.defaultProfile =
-        ExtractPathFileName(GetSelectedProfile(m_window, kProfile, m_profiles));
+        NameProfile(m_profiles, GetSelectedProfile(m_window, kProfile, m_profiles));
     m_colorsChanged();
     return true;
 }

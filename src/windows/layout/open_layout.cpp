@@ -35,14 +35,6 @@ uint64_t Now() {
 
 }  // namespace
 
-std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
-                              const std::string& name) {
-    const auto found = std::ranges::find_if(profiles, [&](const InstalledProfile& profile) {
-        return EqualsIgnoringCase(ExtractPathFileName(profile.path), name);
-    });
-    return found == profiles.end() ? "" : found->path;
-}
-
 std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path) {
     const std::optional<ImageFileSize> size = GetImageFileSize(path);
     if (!size) return std::nullopt;

@@ -132,10 +132,6 @@ class OpenLayout {
     std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;
 };
 
-// The path of a profile that is stored by its file name; empty when it isn't installed.
-std::string FindProfileByName(const std::vector<InstalledProfile>& profiles,
-                              const std::string& name);
-
 // Nothing for a file that is no picture.
 std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path);
 

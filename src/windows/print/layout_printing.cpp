@@ -39,12 +39,7 @@ constexpr std::string_view kDocumentName = "Quillomere Print";
 constexpr double kPdfResolution = 304;  // pixels per inch of its pictures
 
 std::string FindProfile(const ProfileFilter& filter, const std::string& name) {
-    if (name.empty()) return {};
-    for (const InstalledProfile& profile : ListProfilesInColorDirectory(filter)) {
-        if (EqualsIgnoringCase(ExtractPathFileName(profile.path), name) || profile.name == name)
-            return profile.path;
-    }
-    return {};
+    return name.empty() ? name : FindProfileByName(ListProfilesInColorDirectory(filter), name);
 }
 
 PrintQuality MakeQuality(const LayoutPrefs& prefs, bool isPdf) {

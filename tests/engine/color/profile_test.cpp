@@ -151,6 +151,18 @@ TEST(ProfileFolders, FindsProfilesByClassAndName) {
     EXPECT_EQ(ColorProfile(folder + "A camera.icm").GetProfileBytes(), camera);
 }
 
+// Makers of paper put profiles of one name into a folder for each printer.
+TEST(ProfileFolders, TellsNamesakesApart) {
+    const std::vector<InstalledProfile> profiles = {{"Canon, matte", "/icc/canon/Matte.icc"},
+                                                    {"Epson, matte", "/icc/epson/Matte.icc"}};
+    EXPECT_EQ(NameProfile(profiles, profiles[0].path), "Matte.icc");
+    for (const InstalledProfile& profile : profiles) {
+        EXPECT_EQ(FindProfileByName(profiles, NameProfile(profiles, profile.path)), profile.path);
+        EXPECT_EQ(FindProfileByName(profiles, profile.name), profile.path);
+    }
+    EXPECT_EQ(FindProfileByName(profiles, "Glossy.icc"), "");
+}
+
 TEST(ProfileInspection, Gamma) {
     const auto powerCurve = [](double gamma, int entries) {
         std::vector<uint16_t> curve(entries);
