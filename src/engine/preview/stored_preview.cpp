@@ -121,7 +121,12 @@ std::optional<Header> ReadPreviewFileHeader(const FileHandle& file, PreviewFile 
     }
     const int64_t start = lseek(file.Descriptor(), 0, SEEK_CUR);
     const int64_t bytes = int64_t{header->width} * header->height * (header->isDeep ? 6 : 4);
-    return start >= 0 && bytes <= status->size - start ? header : std::nullopt;
+    // Behind the pixels stands the size of the picture's file, since some programs turn a picture
+    // and keep its time.
+    int64_t size = 0;
+    const bool isOfThisFile =
+        start >= 0 && ReadFileAt(file, &size, sizeof(size), start + bytes) && size == picture->size;
+    return isOfThisFile ? header : std::nullopt;
 }
 
 bool WriteDeep(const FileHandle& file, const PreviewPicture& picture, const FileTimeStamp& stamp) {
@@ -165,6 +170,7 @@ bool SavePreviewToTempFile(PreviewFile kind, const PreviewPicture& picture) {
     const bool isWritten = stamp && fits &&
                            (picture.IsDeep() ? WriteDeep(file, picture, *stamp)
                                              : WritePixels(file, picture, *stamp, kind)) &&
+                           WriteFileBytes(file, &gCurrentImage.fileSize, sizeof(int64_t)) &&
                            SetFileModifiedTime(path, gCurrentImage.modified);
     if (!isWritten) unlink(path.c_str());
     return isWritten;

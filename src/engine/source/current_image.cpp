@@ -106,6 +106,7 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
     CurrentImage found;
     found.modified = status->modified;
     std::error_code error;
+    found.fileSize = status->size;
     found.path = std::filesystem::absolute(path, error).lexically_normal().string();
     if (error) found.path = path;
 
@@ -185,7 +186,8 @@ void FollowRenamedFiles(const std::vector<RenamedFile>& renamed) {
 
 bool IsCurrentImageChanged() {
     const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
-    return status && status->modified != gCurrentImage.modified;
+    return status &&
+           (status->modified != gCurrentImage.modified || status->size != gCurrentImage.fileSize);
 }
 
 void ShowImageError(const std::string& path, ImageError error) {

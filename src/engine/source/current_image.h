@@ -26,6 +26,7 @@ struct CurrentImage {
     std::string path;  // absolute; empty before the first image
     // When the file was changed last, as `FileStatus` has it, at the time it was opened.
     int64_t modified = 0;
+    int64_t fileSize = 0;  // bytes, then; some programs turn a picture and keep its time
     // Resolutions are between 1 and 32767 also when the file has none.
     ImageFileInfo info;
     // The small picture that the file holds beside the full one and that may stand in for it.

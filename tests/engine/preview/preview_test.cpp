@@ -574,7 +574,7 @@ TEST_F(PreviewTest, RefusesDamagedCopies) {
         }
         ASSERT_NE(copy, "");
         const std::vector<uint8_t> sound = *ReadWholeFile(copy);
-        ASSERT_EQ(sound.size(), bits == 16 ? 104U + 100 * 50 * 6 : 16U + 100 * 50 * 4);
+        ASSERT_EQ(sound.size(), bits == 16 ? 104U + 100 * 50 * 6 + 8 : 16U + 100 * 50 * 4 + 8);
         EXPECT_TRUE(LoadPreviewFromTempFile(PreviewFile::kWhole));
         for (size_t i = 0; i < 104; ++i) {
             std::vector<uint8_t> damaged = sound;
@@ -601,6 +601,12 @@ TEST_F(PreviewTest, KeepsCopiesForTheirPicturesAlone) {
     const int64_t time = gCurrentImage.modified;
     test::WriteTiff(m_path, picture);
     SetFileModifiedTime(m_path, time % 1'000'000'000 == 0 ? time + 1 : time - 1);
+    ASSERT_TRUE(SourceOpenImage(m_path, false));
+    EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
+    // Programs that turn pictures can keep their time.
+    test::WriteTiff(m_path, TestPicture(200, 90, 3, 8));
+    SetFileModifiedTime(m_path, time);
+    EXPECT_TRUE(IsCurrentImageChanged());
     ASSERT_TRUE(SourceOpenImage(m_path, false));
     EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
     // A job has borrowed a picture with the same name and time.

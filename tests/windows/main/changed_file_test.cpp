@@ -106,6 +106,11 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
              ChangeFile(path, [](auto&) {});
          },
          true, true},
+        {"turned by a program that keeps its time",
+         [](const std::string& path) {
+             ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+         },
+         true, true},
     };
     std::filesystem::create_directory(File("card"));
     RunSession([&](HWND) {
