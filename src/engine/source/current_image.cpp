@@ -23,6 +23,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/raw_development.h"
+#include "engine/source/rename_follower.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
@@ -105,8 +106,8 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
     if (!status) return kImageFileDeleted;
     CurrentImage found;
     found.modified = status->modified;
-    std::error_code error;
     found.fileSize = status->size;
+    std::error_code error;
     found.path = std::filesystem::absolute(path, error).lexically_normal().string();
     if (error) found.path = path;
 
@@ -175,6 +176,7 @@ void CloseCurrentImage() { SetCurrentImage({}); }
 
 void FollowRenamedFiles(const std::vector<RenamedFile>& renamed) {
     RenameRecentImages(renamed);
+    TellRenameFollowers(RenamedPaths(renamed));
     const std::string path = PathAfterRenaming(gCurrentImage.path, renamed);
     if (path == gCurrentImage.path) return;
     WritableCurrentImage().path = path;

@@ -438,6 +438,32 @@ TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
     EXPECT_EQ(found->entries[0].Status(), JobStatus::kDone);
 }
 
+// Scans don't say when they were made, so nothing but the name tells them apart.
+TEST_F(JobRunTest, FollowsPicturesWhoseNamesOthersGet) {
+    Write("1.tif", 200, 100, 60);
+    Write("2.tif", 200, 100, 160);
+    Open("1.tif");
+    gJob = MakeJob();
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    ASSERT_TRUE(SaveJob(*gJob, "Numbered"));
+    std::filesystem::rename(File("2.tif"), File("3.tif"));
+    std::filesystem::rename(File("1.tif"), File("2.tif"));
+    std::filesystem::copy_file(File("3.tif"), File("1.tif"));
+    FollowRenamedFiles({{File("2.tif"), File("3.tif")}, {File("1.tif"), File("2.tif")}});
+    EXPECT_EQ(gJob->entries[0].path, File("2.tif"));
+    EXPECT_FALSE(HasNewerFile(*gJob)) << "the program has written it itself";
+    const auto saved = OpenJob("Numbered", {});
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->entries[0].path, File("2.tif"));
+
+    std::filesystem::create_directory(File("year"));
+    std::filesystem::rename(File("2.tif"), File("year/2.tif"));
+    std::filesystem::rename(File("year"), File("2026"));
+    FollowRenamedFiles({{File("2.tif"), File("year/2.tif")}});
+    FollowRenamedFiles({{File("year"), File("2026")}});
+    EXPECT_EQ(gJob->entries[0].path, File("2026/2.tif"));
+}
+
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     const auto photograph = [&](const std::string& taken) {
         TiffDirectory tags;

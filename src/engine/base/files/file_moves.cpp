@@ -9,7 +9,7 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/files/folder_links.h"
+#include "engine/base/files/renamed_paths.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -143,13 +143,7 @@ MoveResult MoveFile(const std::string& from, const std::string& to, const CopyPr
 }
 
 std::string PathAfterRenaming(const std::string& path, std::span<const RenamedFile> renamed) {
-    const std::string real = FollowFolderLinks(path);
-    for (const auto& [from, to] : renamed) {
-        if (IsPathInside(path, from)) return to + path.substr(from.size());
-        const std::string realFrom = FollowFolderLinks(from);
-        if (IsPathInside(real, realFrom)) return to + real.substr(realFrom.size());
-    }
-    return path;
+    return RenamedPaths(renamed).Follow(path);
 }
 
 }  // namespace qm

@@ -142,14 +142,6 @@ void NoteFramedPicture(JobEntry& entry) {
     StoreText(preferences.timeTaken, photograph.taken);
 }
 
-// Older jobs know no time, like scans.
-bool MayBePhotographOf(const JobPreferences& preferences) {
-    PictureIdentity photograph;
-    photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
-    photograph.taken = LoadText(preferences.timeTaken);
-    return MayBeOnePicture(photograph, IdentifyPicture(gCurrentImage.path));
-}
-
 // Brings the entry's frame to the current image; false when nobody knows where it belongs there.
 bool FitEntry(JobEntry& entry) {
     if (!entry.HasFile()) return true;  // made for whatever is open
@@ -157,7 +149,7 @@ bool FitEntry(JobEntry& entry) {
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
         if (before.width != picture.width || before.height != picture.height ||
-            !MayBePhotographOf(entry.settings.preferences))
+            !MayBePhotographOf(entry, gCurrentImage.path))
             return false;
         FrameList frames{entry.Frame()};
         FitFrames(frames, before, picture);
@@ -168,6 +160,15 @@ bool FitEntry(JobEntry& entry) {
 }
 
 }  // namespace
+
+// Older jobs know no time, like scans.
+bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {
+    const JobPreferences& preferences = entry.settings.preferences;
+    PictureIdentity photograph;
+    photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
+    photograph.taken = LoadText(preferences.timeTaken);
+    return MayBeOnePicture(photograph, IdentifyPicture(path));
+}
 
 JobColorSettings CaptureColorSettings() {
     JobColorSettings colors;

@@ -2,6 +2,8 @@
 // depends on, and before it is written or edited all of that is put back.
 #pragma once
 
+#include <string>
+
 #include "engine/batch/jobs/job_entry.h"
 #include "engine/settings/general_settings.h"
 
@@ -12,6 +14,9 @@ JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind);
 // The same for an entry that there is: its kind, picture and status stay.
 void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame);
 JobColorSettings CaptureColorSettings();
+
+// Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
+bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
 
 // Gives the session the entry's settings; its frame becomes the only one. The picture is opened
 // before. Only for a lent session (`session/lent_session.h`).

@@ -14,6 +14,7 @@
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/source/picture_stores.h"
+#include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -68,6 +69,41 @@ const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
     return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
 });
 
+// Whether any of them has its picture elsewhere now.
+bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed) {
+    bool hasMoved = false;
+    for (JobEntry& entry : entries) {
+        if (!entry.HasFile()) continue;
+        std::string path = renamed.Follow(entry.path);
+        // Another memory card may have had its picture there.
+        const bool isSame =
+            path == entry.path || path.size() > kLongestJobPath || !MayBePhotographOf(entry, path);
+        if (isSame) continue;
+        entry.path = std::move(path);
+        hasMoved = true;
+    }
+    return hasMoved;
+}
+
+void FollowPicturesOfFile(const std::string& name, const RenamedPaths& renamed) {
+    const std::string path = FindJobFile(name);
+    const auto bytes = ReadWholeFile(path);
+    auto job =
+        bytes ? DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()}) : std::nullopt;
+    if (!job || !FollowPictures(job->entries, renamed)) return;
+    const bool isOpen = gJob && gJob->isSaved && gJob->name == name && !HasNewerFile(*gJob);
+    if (!SaveFileAtomically(path, EncodeJob(*job)))
+        GetErrorLog().WriteErrorLog("JobsFolder FollowPictures failed: " + path);
+    if (isOpen) gJob->file = GetFileStatus(path).value_or(FileStatus{});
+}
+
+const RenameFollower kJobPictures([](const RenamedPaths& renamed) {
+    if (gJob) FollowPictures(gJob->entries, renamed);
+    for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
+        if (entry.status.isFolder) FollowPicturesOfFile(entry.name, renamed);
+    }
+});
+
 // Finds pictures that were moved, and asks for those that it can't find.
 class PictureFinder {
  public:
@@ -82,7 +118,8 @@ class PictureFinder {
         const std::string name = pieces.name + pieces.extension;
         if (const auto moved = m_moved.find(pieces.folder); moved != m_moved.end()) {
             const std::string path = moved->second + name;
-            if (path.size() <= kLongestJobPath && GetFileStatus(path)) {
+            if (path.size() <= kLongestJobPath && GetFileStatus(path) &&
+                MayBePhotographOf(entry, path)) {
                 Move(entry, path);
                 return true;
             }

@@ -1,0 +1,26 @@
+#include "engine/base/files/renamed_paths.h"
+
+#include "engine/base/files/folder_links.h"
+
+namespace qm {
+
+RenamedPaths::RenamedPaths(std::span<const RenamedFile> renamed) {
+    for (const auto& [from, to] : renamed) {
+        m_newPaths.try_emplace(from, to);
+        m_newPaths.try_emplace(FollowFolderLinks(from), to);
+    }
+}
+
+std::string RenamedPaths::Follow(const std::string& path) const {
+    // The file itself, or one of the folders in which it lies.
+    for (const std::string& known : {path, FollowFolderLinks(path)}) {
+        for (size_t end = known.size(); end != std::string::npos && end > 0;
+             end = known.rfind('/', end - 1)) {
+            const auto renamed = m_newPaths.find(known.substr(0, end));
+            if (renamed != m_newPaths.end()) return renamed->second + known.substr(end);
+        }
+    }
+    return path;
+}
+
+}  // namespace qm

@@ -1,0 +1,22 @@
+// Where files are after they were renamed or moved: for whoever keeps many paths.
+#pragma once
+
+#include <map>
+#include <span>
+#include <string>
+
+#include "engine/base/files/file_moves.h"
+
+namespace qm {
+
+class RenamedPaths {
+ public:
+    explicit RenamedPaths(std::span<const RenamedFile> renamed);
+    // The same path when none of them concerns it.
+    std::string Follow(const std::string& path) const;
+
+ private:
+    std::map<std::string, std::string> m_newPaths;  // by the old ones, with and without links
+};
+
+}  // namespace qm
