@@ -1,10 +1,12 @@
 #include "engine/layout/layout_document.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdio>
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/text/number_text.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/settings/pref_record.h"
 #include "platform/base/files.h"
@@ -31,6 +33,8 @@ constexpr std::string_view kPictureRectName = "Picture_Thumb_Pos";
 constexpr std::string_view kFrameRectName = "Picture_Frame_Pos";
 constexpr std::string_view kPathName = "Picture_Name";
 constexpr std::string_view kDisplayPathName = "Picture_SaveName";
+constexpr std::string_view kTimeTakenName = "Picture_TimeTaken";
+constexpr std::string_view kPixelSampleName = "Picture_PixelSample";
 constexpr std::string_view kOrientationName = "Picture_Orientation";
 constexpr std::string_view kClickedOrientationName = "Picture_Clicked_Orientation";
 constexpr std::string_view kQuarterTurnsName = "Rotate";
@@ -206,6 +210,9 @@ void WritePicture(NodeWriter node, const LayoutFrame& frame, const PictureCopies
         const bool isCopied = isBeside && copy->second != frame.picturePath;
         const std::string& display = isCopied ? frame.picturePath : frame.displayPath;
         if (!display.empty()) node.Text(kDisplayPathName, display);
+        if (!frame.timeTaken.empty()) node.Text(kTimeTakenName, frame.timeTaken);
+        if (frame.pixelSample != 0)
+            node.Text(kPixelSampleName, std::to_string(std::bit_cast<int64_t>(frame.pixelSample)));
     }
     NodeWriter orientation = node.Node(kOrientationName);
     orientation.Fields(kMirrorKeys, frame);
@@ -300,6 +307,9 @@ void ReadPicture(const PrefNode& node, const std::string& exportFolder, LayoutFr
         else if (IsPlainFileName(path->Text()))
             frame.picturePath = exportFolder + path->Text();
     }
+    if (const PrefNode* const taken = node.Find(kTimeTakenName)) frame.timeTaken = taken->Text();
+    if (const PrefNode* const sample = node.Find(kPixelSampleName))
+        frame.pixelSample = std::bit_cast<uint64_t>(ParseInteger(sample->Text()).value_or(0));
     if (const PrefNode* const orientation = node.Find(kOrientationName)) {
         ReadPrefRecord(kMirrorKeys, *orientation, frame);
         ReadPrefRecord(kAngleKeys, *orientation, frame);

@@ -118,6 +118,8 @@ LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& d
     frame.picturePath = picture.path;
     frame.frameLabel = picture.path;
     frame.pictureSize = picture.pixels;
+    frame.timeTaken = picture.timeTaken;
+    frame.pixelSample = picture.pixelSample;
     frame.croppingMode = defaults.mode == SizeMode::kExactSize;
     // A picture that is mirrored both ways stands on its head.
     const bool isTurned = picture.upright.mirrorX && picture.upright.mirrorY;

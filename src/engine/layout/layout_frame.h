@@ -78,6 +78,10 @@ struct LayoutFrame {
 
     std::string picturePath;
     std::string displayPath;  // shown in its place; may be empty
+    // What tells the picture from others that get its path (`layout/frame_pictures.h`): when it was
+    // taken, and a sample of its pixels.
+    std::string timeTaken;
+    uint64_t pixelSample = 0;
     std::string frameLabel;
     // Pixels of the picture as it lies in its file. How its camera held it is part of the angle and
     // the mirrors, so nobody turns it by its orientation tag again.
@@ -136,6 +140,8 @@ struct PlacedPicture {
     SIZE pixels;  // as it lies in the file
     double resolution = 300;
     Orientation upright;
+    std::string timeTaken = {};  // as in the frame
+    uint64_t pixelSample = 0;
 };
 LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& defaults);
 

@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/product_version.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/layout/frame_pictures.h"
 #include "engine/layout/frame_texts.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/rename_follower.h"
 
 namespace qm {
 namespace {
@@ -15,6 +19,7 @@ constexpr int32_t kPrefsId = 128;
 constexpr FourCharCode kLayoutType = MakeFourCharCode("PDUR");
 constexpr int32_t kPagesId = 130;
 constexpr int32_t kGuidesId = 133;
+constexpr int32_t kPicturesId = 134;
 
 constexpr size_t kPrefsSize = 1656;
 constexpr size_t kPathSize = 256;
@@ -286,6 +291,31 @@ std::optional<PageLayout> ReadPagesRecord(std::span<const uint8_t> record) {
     return layout;
 }
 
+// --- The pictures of the frames -------------------------------------------------------------
+
+std::vector<uint8_t> MakePicturesRecord(const PageLayout& layout) {
+    std::vector<uint8_t> record;
+    for (const LayoutFrame& frame : layout.frames) {
+        if (frame.pixelSample == 0) continue;
+        AppendField(record, frame.layerNumber);
+        AppendField(record, frame.pixelSample);
+        AppendField(record, static_cast<uint32_t>(frame.timeTaken.size()));
+        record.insert(record.end(), frame.timeTaken.begin(), frame.timeTaken.end());
+    }
+    return record;
+}
+
+void ReadPicturesRecord(std::span<const uint8_t> record, PageLayout& layout) {
+    for (FieldReader reader(record); reader.Left() > 0 && !reader.Failed();) {
+        LayoutFrame* const frame = layout.FindFrame(reader.Read<uint32_t>());
+        const auto sample = reader.Read<uint64_t>();
+        const auto taken = reader.ReadBytes(reader.Read<uint32_t>());
+        if (!frame || !frame->IsPicture() || reader.Failed()) continue;
+        frame->pixelSample = sample;
+        frame->timeTaken.assign(taken.begin(), taken.end());
+    }
+}
+
 // --- Guides and grid ------------------------------------------------------------------------
 
 constexpr int32_t kGuidesVersion = 3;
@@ -339,6 +369,23 @@ void ReadGuidesRecord(std::span<const uint8_t> record, PageLayout& layout) {
             {fields.GetFlag(at + 1), fields.Get<int16_t>(at + 2), fields.Get<double>(at + 8)});
     }
 }
+
+// The layout is there again when its window opens, and others may have the names of its pictures
+// by then.
+const RenameFollower kStoredPictures([](const RenamedPaths& renamed) {
+    std::optional<PageLayout> layout = LoadStoredLayout(gPreferenceFile);
+    if (!layout) return;
+    bool hasMoved = false;
+    for (LayoutFrame& frame : layout->frames) {
+        if (!frame.IsPicture()) continue;
+        std::string path = renamed.Follow(frame.picturePath);
+        // Another memory card may have had its picture there.
+        if (path == frame.picturePath || !MayBePictureOf(frame, path)) continue;
+        frame.picturePath = std::move(path);
+        hasMoved = true;
+    }
+    if (hasMoved) StoreLayout(gPreferenceFile, *layout);
+});
 
 }  // namespace
 
@@ -415,6 +462,7 @@ bool StoreLayout(ResourceFile& store, const PageLayout& layout) {
     ResourceBatch batch(store);
     return AddResource(store, kLayoutType, kPagesId, MakePagesRecord(layout), "") &&
            AddResource(store, kLayoutType, kGuidesId, MakeGuidesRecord(layout), "") &&
+           AddResource(store, kLayoutType, kPicturesId, MakePicturesRecord(layout), "") &&
            batch.Commit();
 }
 
@@ -425,6 +473,8 @@ std::optional<PageLayout> LoadStoredLayout(const ResourceFile& store) {
     if (!layout) return std::nullopt;
     if (const auto guides = ViewResource(store, kLayoutType, kGuidesId))
         ReadGuidesRecord(*guides, *layout);
+    if (const auto pictures = ViewResource(store, kLayoutType, kPicturesId))
+        ReadPicturesRecord(*pictures, *layout);
     MakeSound(*layout);
     return layout;
 }

@@ -46,6 +46,7 @@ void LayoutDocuments::Export() {
 }
 
 bool LayoutDocuments::ExportTo(const std::string& path) {
+    if (!m_open.ConfirmPictures()) return false;
     LayoutExport result;
     {
         const ProgressAbove progress(m_window, kCopyingFilesText);

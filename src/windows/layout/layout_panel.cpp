@@ -89,13 +89,13 @@ bool LayoutPanel::OnCommand(int control, int) {
             return true;
         case kPdf:
             m_events.leaveText();
-            m_open.FollowFiles();
+            if (!m_open.ConfirmPictures()) return true;
             PrintLayoutAsPdf(m_window, m_open.layout, m_open.prefs, m_open.printer);
             return true;
         case kPrint:
             m_events.leaveText();
             if (m_open.IsProofed() && !MayPrintProof(m_window)) return true;
-            m_open.FollowFiles();
+            if (!m_open.ConfirmPictures()) return true;
             PrintLayoutPages(m_window, m_open.layout, m_open.prefs, m_open.printer);
             m_general->FollowPrinter();  // another one may have been chosen
             return true;

@@ -15,6 +15,7 @@ enum LayoutText {
     kDeleteFilledPageText = 3123,
     kFramesOutsideText = 3120,
     kNoSpaceText = 3121,
+    kOtherPicturesText = 62705,  // %s
     kApplyToAllPagesText = 61920,
     kDeleteTemplateText = 61921,   // %s
     kReplaceTemplateText = 61922,  // %s

@@ -28,11 +28,7 @@ class ChangedPictures : public SessionView {
     ChangedPictures(const ChangedPictures&) = delete;
     ChangedPictures& operator=(const ChangedPictures&) = delete;
 
-    void PicturesSaved(const std::vector<std::string>& paths) override {
-        for (const std::string& path : paths) m_open.pictures->Forget(path);
-        m_open.FollowFiles();
-        m_open.changed();
-    }
+    void PicturesSaved(const std::vector<std::string>&) override { m_open.FollowFiles(); }
 
  private:
     OpenLayout& m_open;

@@ -6,14 +6,17 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/layout/frame_pictures.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/picture_identity.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/layout/layout_texts.h"
@@ -42,6 +45,9 @@ std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path) {
     if (size->resolution > 0) picture.resolution = size->resolution;
     if (const auto upright = ReadOrientationTag(path))
         picture.upright = ReduceOrientation(*upright);
+    const PictureIdentity identity = IdentifyPicture(path);
+    picture.timeTaken = identity.taken;
+    picture.pixelSample = identity.sample;
     return picture;
 }
 
@@ -183,20 +189,40 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
 }
 
 void OpenLayout::FollowFiles() {
+    NoteUnknownPictures(layout);
     std::map<std::string, std::optional<ImageFileSize>> sizes;
-    bool isOther = false;
+    bool isOther = pictures && pictures->ForgetChanged();
     for (const LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || frame.picturePath.empty()) continue;
         const auto [size, isNew] = sizes.try_emplace(frame.picturePath);
         if (isNew) size->second = GetImageFileSize(frame.picturePath);
         if (!size->second || !TakePictureSize(layout, frame.layerNumber, size->second->pixels))
             continue;
-        if (pictures) pictures->Forget(frame.picturePath);
         isOther = true;
     }
     if (!isOther) return;
     StoreSoon();
     changed();
+}
+
+void OpenLayout::FollowChangedFiles() {
+    if (pictures && pictures->HaveFilesChanged()) FollowFiles();
+}
+
+bool OpenLayout::ConfirmPictures() {
+    FollowFiles();
+    const std::vector<std::string> others = FindOtherPictures(layout);
+    if (others.empty()) return true;
+    std::string names;
+    for (const std::string& path : others) names += "\n" + path;
+    const std::string question = FillText(LoadString(kOtherPicturesText), {names});
+    if (RunCustomAlert(window, AlertIcon::Question, question, "", AlertButtons::YesNo) != 1)
+        return false;
+    for (LayoutFrame& frame : layout.frames) {
+        if (std::ranges::find(others, frame.picturePath) != others.end()) NotePicture(frame);
+    }
+    StoreSoon();
+    return true;
 }
 
 PlacingRules OpenLayout::MakePlacingRules() {

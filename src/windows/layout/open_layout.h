@@ -110,8 +110,14 @@ class OpenLayout {
     // Leaves out files that are no pictures.
     std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths) const;
     PlacingRules MakePlacingRules();
-    // Pictures keep their proportions when their files have got others.
+    // Shows changed files as they are now. Pictures keep their proportions when these have got
+    // others.
     void FollowFiles();
+    // The same, soon done when nothing has changed.
+    void FollowChangedFiles();
+    // Before the pictures are printed or copied. False when others have got their names, as on
+    // another memory card, and the person doesn't want those.
+    bool ConfirmPictures();
     // False when there was nothing that can be placed.
     bool AddPicturesToPage(const std::vector<std::string>& paths, bool mayTurn = false);
     // The page that is shown stays the same.

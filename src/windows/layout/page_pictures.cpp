@@ -1,10 +1,12 @@
 #include "windows/layout/page_pictures.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 
 #include "engine/color/bitmap_color_converter.h"
 #include "engine/color/standard_profiles.h"
+#include "platform/base/files.h"
 
 namespace qm {
 namespace {
@@ -74,6 +76,7 @@ void PagePictures::Want(const PageLayout& layout) {
             if (!frame.IsPicture() || (frame.page == layout.currentPage) != isCurrent) continue;
             if (m_entries.contains(frame.picturePath) || !asked.insert(frame.picturePath).second)
                 continue;
+            m_wanted.try_emplace(frame.picturePath, VersionOf(frame.picturePath));
             requests.push_back({frame.picturePath, "", kSide, ThumbnailPass::kFull});
         }
     }
@@ -99,7 +102,8 @@ void PagePictures::Take(const std::string& path, const PictureColors& colors,
     if (colors != *m_colors) return;  // made before the colours were changed
     Entry& entry = m_entries[path];
     DeleteObject(entry.bitmap);
-    entry = {picture ? MakeBitmap(*picture) : HBITMAP(), picture == nullptr};
+    entry = {picture ? MakeBitmap(*picture) : HBITMAP(), picture == nullptr, m_wanted[path]};
+    m_wanted.erase(path);
     m_arrived();
 }
 
@@ -110,16 +114,28 @@ void PagePictures::SetColors(const PictureColors& colors) {
     Clear();
 }
 
-void PagePictures::Forget(const std::string& path) {
-    const auto found = m_entries.find(path);
-    if (found == m_entries.end()) return;
-    DeleteObject(found->second.bitmap);
-    m_entries.erase(found);
+PagePictures::FileVersion PagePictures::VersionOf(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    return status ? FileVersion{status->modified, status->size} : FileVersion();
+}
+
+bool PagePictures::HaveFilesChanged() const {
+    return std::ranges::any_of(
+        m_entries, [](const auto& entry) { return VersionOf(entry.first) != entry.second.file; });
+}
+
+bool PagePictures::ForgetChanged() {
+    return std::erase_if(m_entries, [](const auto& entry) {
+               const bool hasChanged = VersionOf(entry.first) != entry.second.file;
+               if (hasChanged) DeleteObject(entry.second.bitmap);
+               return hasChanged;
+           }) > 0;
 }
 
 void PagePictures::Clear() {
     for (const auto& [path, entry] : m_entries) DeleteObject(entry.bitmap);
     m_entries.clear();
+    m_wanted.clear();
 }
 
 }  // namespace qm

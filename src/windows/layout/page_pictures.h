@@ -38,18 +38,28 @@ class PagePictures {
     // Reads what the layout shows and isn't there yet.
     void Want(const PageLayout& layout);
     void SetColors(const PictureColors& colors);  // reads everything anew if they differ
-    void Forget(const std::string& path);         // the file has changed
+    // Whether any file isn't as it was when it was read, or is another one by now.
+    bool HaveFilesChanged() const;
+    bool ForgetChanged();  // reads these anew at the next `Want`; answers as above
 
  private:
+    struct FileVersion {
+        int64_t modified = 0;  // both are 0 without a file
+        int64_t size = 0;
+        bool operator==(const FileVersion&) const = default;
+    };
+    static FileVersion VersionOf(const std::string& path);
     struct Entry {
         HBITMAP bitmap;
         bool hasFailed = false;
+        FileVersion file;
     };
     void Take(const std::string& path, const PictureColors& colors, const PackedDib* picture);
     void Clear();
 
     std::function<void()> m_arrived;
     std::map<std::string, Entry> m_entries;
+    std::map<std::string, FileVersion> m_wanted;  // as they were before they are read
     std::shared_ptr<PictureColors> m_colors = std::make_shared<PictureColors>();
     std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<ThumbnailWorker> m_worker;

@@ -215,6 +215,11 @@ void PageWindow::OnSizingEnded() {
     if (!m_view->IsZoomed()) FitToPage();
 }
 
+// Back from another program, which may have changed pictures, or with another memory card.
+void PageWindow::OnProgramActivated(bool isActive) {
+    if (isActive) m_open.FollowChangedFiles();
+}
+
 // --- Keys -----------------------------------------------------------------------------------
 
 bool PageWindow::OnKey(const KeyInput& key) {

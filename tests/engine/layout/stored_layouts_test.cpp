@@ -46,6 +46,8 @@ TEST(StoredLayouts, ReopenAsTheyWereLeft) {
     PageLayout layout = test::MakeSampleLayout("/pictures/");
     // A path may be longer than its field.
     layout.frames[0].picturePath = "/" + std::string(200, 'a') + "/" + std::string(200, 'b');
+    layout.frames[0].timeTaken = "2026:12:27 08:00:01";
+    layout.frames[0].pixelSample = 0xFEDCBA9876543210;
     ASSERT_TRUE(StoreLayout(store, layout));
     const auto loaded = LoadStoredLayout(store);
     ASSERT_TRUE(loaded);
@@ -104,7 +106,9 @@ TEST(StoredLayouts, DamagedRecordsAreSurvived) {
 TEST(LayoutDocument, KeepsEverything) {
     const test::TempFolder folder;
     const std::string path = folder.File("layout.xml");
-    const PageLayout layout = test::MakeSampleLayout("/pictures/");
+    PageLayout layout = test::MakeSampleLayout("/pictures/");
+    layout.frames[0].timeTaken = "2026:12:27 08:00:01";
+    layout.frames[0].pixelSample = 0xFEDCBA9876543210;
     ASSERT_EQ(SaveLayoutDocument(layout, path), PrefResult::Done);
     const auto loaded = LoadLayoutDocument(path);
     ASSERT_TRUE(loaded);

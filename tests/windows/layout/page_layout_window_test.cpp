@@ -12,6 +12,7 @@
 #include "engine/layout/layout_frame_drags.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/rich_text.h"
@@ -19,6 +20,7 @@
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/tagged_picture.h"
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -521,6 +523,63 @@ TEST_F(PageWindowTest, APictureThatWasTurnedInItsFileIsNotStretched) {
     m_open->LoadLast();
     EXPECT_NEAR(Frame(frame).pageRectMm.width, 40, 1e-6);
     EXPECT_NEAR(Frame(frame).pageRectMm.height, 60, 1e-6);
+}
+
+TEST_F(PageWindowTest, ShowsAPictureThatAnotherProgramHasChanged) {
+    const auto shown = [&] {
+        const HBITMAP bitmap = m_open->pictures->Find(m_picture);
+        return bitmap ? GetBitmapPixels(bitmap).rows[0] & 0xFF : 0x100;
+    };
+    const auto write = [&](uint16_t level) {
+        test::TestPicture picture(300, 200, 3, 8);
+        std::ranges::fill(picture.samples, level);
+        test::WriteTiff(m_picture, picture);
+    };
+    write(0);
+    Add({20, 20, 60, 40});
+    ASSERT_TRUE(test::PumpUntil([&] { return shown() == 0; }));
+    write(255);
+    SendMessage(m_window->Window(), WM_ACTIVATEAPP, 1);
+    EXPECT_TRUE(test::PumpUntil([&] { return shown() == 255; }));
+}
+
+// Memory cards of a camera appear at the same place, and so do their pictures.
+TEST_F(PageWindowTest, AsksBeforeItPrintsThePicturesOfAnotherMemoryCard) {
+    const auto insertCard = [&](const std::string& taken) {
+        constexpr int kTimeTaken = 36867;
+        TiffDirectory tags;
+        tags.SetTagText(kTimeTaken, taken);
+        const std::vector<uint8_t> samples(300 * 200, static_cast<uint8_t>(taken.back()));
+        test::WriteTaggedPicture(m_picture, tags, 300, 200, samples);
+    };
+    const std::string first = "2026:12:27 08:00:01", second = "2026:12:27 12:00:02";
+    insertCard(first);
+    ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
+    ASSERT_TRUE(m_open->StoreNow());
+    test::AlertList alerts;
+    EXPECT_TRUE(m_open->ConfirmPictures());
+    EXPECT_TRUE(alerts.texts.empty());
+
+    insertCard(second);
+    m_open->LoadLast();
+    alerts.answer = 2;
+    EXPECT_FALSE(m_open->ConfirmPictures());
+    ASSERT_EQ(alerts.texts.size(), 1u);
+    EXPECT_NE(alerts.texts[0].find(m_picture), std::string::npos);
+    alerts.answer = 1;
+    EXPECT_TRUE(m_open->ConfirmPictures());
+    EXPECT_TRUE(m_open->ConfirmPictures());
+    EXPECT_EQ(alerts.texts.size(), 2u) << "asked once for each card";
+}
+
+TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
+    Add({20, 20, 60, 40});
+    ASSERT_TRUE(m_open->StoreNow());
+    const std::string renamed = m_temp.File("ship.tif");
+    std::filesystem::rename(m_picture, renamed);
+    FollowRenamedFiles({{m_picture, renamed}});
+    m_open->LoadLast();
+    EXPECT_EQ(m_open->layout.frames.front().picturePath, renamed);
 }
 
 // The whole window: what was laid out is there again the next time, in the size that was typed.

@@ -1,0 +1,23 @@
+// Which pictures were put on the pages? Their paths don't tell: another memory card has others of
+// the same names.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/layout/page_layout.h"
+
+namespace qm {
+
+// Whether the file may be the picture that was put into the frame. Scans don't say when they were
+// made, and one counts as changed.
+bool MayBePictureOf(const LayoutFrame& frame, const std::string& path);
+// The paths at which other pictures are now, each once.
+std::vector<std::string> FindOtherPictures(const PageLayout& layout);
+
+// Notes the picture at the frame's path as its own.
+void NotePicture(LayoutFrame& frame);
+// Earlier versions didn't note them.
+void NoteUnknownPictures(PageLayout& layout);
+
+}  // namespace qm
