@@ -64,25 +64,23 @@ SIZE GetSquareSize(const ImageInfo& info) {
     return size;
 }
 
-void BringToSrgb(ImageReader& reader, const PackedDib& picture) {
+ColorProfile FindColors(ImageReader& reader) {
     const RawFileIdentity* const camera = reader.GetCameraRawInfo();
+    if (camera && camera->keepsCameraColors) return GetStandardProfile(StandardSpace::kSrgb);
     std::vector<uint8_t> profile = reader.CopyEmbeddedProfile();
-    const ColorProfile srgb = GetStandardProfile(StandardSpace::kSrgb);
-    const bool isDone = (camera && camera->keepsCameraColors) || profile == srgb.GetProfileBytes();
-    if (isDone || profile.empty()) return;
-    const auto transform = CreateIcmTransform(
-        ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile))), srgb,
-        kPerceptual);
-    if (transform) ConvertColors(*transform, GetDibRows(picture));
+    return profile.empty()
+               ? ColorProfile()
+               : ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile)));
 }
 
 }  // namespace
 
-FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool onlyEmbedded) {
+FileThumbnail ReadFileThumbnail(const std::string& path, SIZE largest, bool onlyEmbedded) {
     const OpenedFile file = OpenForThumbnail(path, std::max(largest.cx, largest.cy));
     if (!file.reader) return {};
     FileThumbnail thumbnail;
     thumbnail.isReadable = true;
+    thumbnail.isDeep = file.reader->HasDeepSamples();
     if (const auto upright = ReadOrientationTag(*file.reader)) {
         thumbnail.upright = ReduceOrientation(*upright);
     }
@@ -94,9 +92,22 @@ FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool on
     file.reader->SetDisplayGamma(1);
     const PreviewMode mode = onlyEmbedded ? PreviewMode::kEmbeddedOnly : PreviewMode::kBest;
     if (picture && file.reader->DrawPreview(picture, mode)) {
-        BringToSrgb(*file.reader, picture);
+        thumbnail.colors = FindColors(*file.reader);
         thumbnail.picture = std::move(picture);
     }
+    return thumbnail;
+}
+
+FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool onlyEmbedded) {
+    FileThumbnail thumbnail = ReadFileThumbnail(path, largest, onlyEmbedded);
+    const ColorProfile srgb = GetStandardProfile(StandardSpace::kSrgb);
+    if (!thumbnail.colors.IsValid() ||
+        thumbnail.colors.GetProfileBytes() == srgb.GetProfileBytes()) {
+        return thumbnail;
+    }
+    const auto transform = CreateIcmTransform(thumbnail.colors, srgb, kPerceptual);
+    if (transform && ConvertColors(*transform, GetDibRows(thumbnail.picture)))
+        thumbnail.colors = srgb;
     return thumbnail;
 }
 

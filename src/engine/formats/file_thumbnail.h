@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/color/color_profile.h"
 #include "engine/image/orientation.h"
 #include "engine/image/packed_bitmap.h"
 
@@ -13,11 +14,16 @@ namespace qm {
 
 struct FileThumbnail {
     bool isReadable = false;  // the program can open the picture
-    PackedDib picture;        // as it lies in the file, in sRGB, 32 bits a pixel; empty: none
+    bool isDeep = false;      // the file has more than 8 bits a sample
+    PackedDib picture;        // as it lies in the file, 32 bits a pixel; empty: none
+    ColorProfile colors;      // of these pixels; not valid when the file doesn't say
     Orientation upright;      // how it stands as its camera noted it
 };
-// As large as the upright picture fits into the size. With `onlyEmbedded` there is a picture only
-// when the file has a small one that is large enough, which is quick to read.
+// As large as the upright picture fits into the size, in the colours of the file. With
+// `onlyEmbedded` there is a picture only when the file has a small one that is large enough, which
+// is quick to read.
+FileThumbnail ReadFileThumbnail(const std::string& path, SIZE largest, bool onlyEmbedded = false);
+// The same in sRGB, for screens and caches.
 FileThumbnail GetThumbnailForFile(const std::string& path, SIZE largest, bool onlyEmbedded = false);
 
 struct ImageFileSize {

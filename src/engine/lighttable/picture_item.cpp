@@ -4,8 +4,6 @@
 #include <utility>
 
 #include "engine/base/geometry/rects.h"
-#include "engine/formats/file_thumbnail.h"
-#include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/image/orientation_choice.h"
 
@@ -20,25 +18,16 @@ LoadedThumbnail LoadThumbnail(const ThumbnailRequest& request, const ThumbnailLo
 }
 
 LoadedThumbnail LoadThumbnailOfFile(const std::string& path, int side, ThumbnailPass) {
-    FileThumbnail file = GetThumbnailForFile(path, {side, side});
+    return MakeLoaded(GetThumbnailForFile(path, {side, side}));
+}
+
+LoadedThumbnail MakeLoaded(FileThumbnail file) {
     LoadedThumbnail loaded;
     loaded.upright = file.upright;
     loaded.hasImage = file.isReadable;
     loaded.hasFailed = !file.picture;
     if (file.picture) loaded.picture = std::make_shared<PackedDib>(std::move(file.picture));
     return loaded;
-}
-
-ColorProfile LoadPictureProfile(const std::string& path, const std::string& assigned) {
-    const std::unique_ptr<ImageReader> reader = OpenImageFile(path, 0, false);
-    ImageFileInfo info;
-    if (reader && reader->IsOpen() && reader->ReadImageInfo(&info, true) == kNoImageError) {
-        std::vector<uint8_t> profile = reader->CopyEmbeddedProfile();
-        if (!profile.empty()) {
-            return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(profile)));
-        }
-    }
-    return assigned.empty() ? ColorProfile() : ColorProfile(assigned);
 }
 
 void PictureItem::SetPending(bool isPending) {

@@ -9,7 +9,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/color/color_profile.h"
+#include "engine/formats/file_thumbnail.h"
 #include "engine/image/orientation.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/lighttable/picture_cell.h"
@@ -41,9 +41,7 @@ struct ThumbnailRequest {
 LoadedThumbnail LoadThumbnail(const ThumbnailRequest& request, const ThumbnailLoader& loader);
 // The loader that reads the file itself each time.
 LoadedThumbnail LoadThumbnailOfFile(const std::string& path, int side, ThumbnailPass pass);
-
-// The profile that describes the picture's colours: the one in its file, else `assigned`.
-ColorProfile LoadPictureProfile(const std::string& path, const std::string& assigned = {});
+LoadedThumbnail MakeLoaded(FileThumbnail file);
 
 // --- The picture ----------------------------------------------------------------------------
 

@@ -112,13 +112,8 @@ void PurgeThumbnailCache(ThumbnailDatabase& database, const std::string& folder)
 }
 
 LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
-    LoadedThumbnail loaded;
-    loaded.upright = file.upright;
-    loaded.hasImage = file.isReadable;
-    loaded.hasFailed = !file.picture;
-    PackedDib picture = FitInto(std::move(file.picture), side);
-    if (picture) loaded.picture = std::make_shared<PackedDib>(std::move(picture));
-    return loaded;
+    file.picture = FitInto(std::move(file.picture), side);
+    return MakeLoaded(std::move(file));
 }
 
 void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {

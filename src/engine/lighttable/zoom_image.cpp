@@ -111,7 +111,7 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
     std::optional<SpooledRows> image = makeRows(1);
     if (!image) return nullptr;
     ColorProfile profile(
-        std::make_shared<const std::vector<uint8_t>>(reader->GetEmbeddedProfile()));
+        std::make_shared<const std::vector<uint8_t>>(reader->CopyEmbeddedProfile()));
     const auto progress = [&](double done) { return goesOn(start + (1 - start) * done); };
     const RawFileIdentity* const camera = reader->GetCameraRawInfo();
     if (camera && camera->keepsCameraColors) {

@@ -418,7 +418,7 @@ void HotFolderPanel::ShowImage(const uint32_t* pixels, int width, int height) {
     const PackedDib picture = CreateDib(height, width, 32, true);
     if (!picture) return;
     std::memcpy(GetDibBits(picture), pixels, sizeof(*pixels) * width * height);
-    DrawOrientedDib(dc, picture, GetDibRect(picture), area, {});
+    DrawWorkingDib(dc, picture, area);
 }
 
 bool HotFolderPanel::PollCancel() {

@@ -35,17 +35,16 @@ void ShowPrinterColors(PackedDib& dib, const ColorProfile& source, const Picture
     converter.ConvertRows(rows, rows);
 }
 
-LoadedThumbnail LoadInColors(const std::string& path, int side, ThumbnailPass pass,
-                             const PictureColors& colors) {
-    LoadedThumbnail loaded = LoadThumbnailOfFile(path, side, pass);
-    if (!loaded.picture) return loaded;
-    PackedDib dib = DuplicateDib(*loaded.picture);
-    ColorProfile profile = LoadPictureProfile(path, colors.defaultProfile);
-    if (!profile.IsValid()) profile = GetStandardProfile(StandardSpace::kSrgb);
-    if (!colors.printerProfile.empty()) ShowPrinterColors(dib, profile, colors);
-    ConvertDibToMonitor(dib, profile, kRelativeColorimetric);
-    loaded.picture = std::make_shared<PackedDib>(std::move(dib));
-    return loaded;
+LoadedThumbnail LoadInColors(const std::string& path, int side, const PictureColors& colors) {
+    FileThumbnail file = GetThumbnailForFile(path, {side, side});
+    if (file.picture) {
+        ColorProfile profile = file.colors;
+        if (!profile.IsValid()) profile.SetFile(colors.defaultProfile);
+        if (!profile.IsValid()) profile = GetStandardProfile(StandardSpace::kSrgb);
+        if (!colors.printerProfile.empty()) ShowPrinterColors(file.picture, profile, colors);
+        ConvertDibToMonitor(file.picture, profile, kRelativeColorimetric);
+    }
+    return MakeLoaded(std::move(file));
 }
 
 }  // namespace
@@ -84,8 +83,8 @@ void PagePictures::Want(const PageLayout& layout) {
     if (!m_worker) {
         const std::shared_ptr<const PictureColors> colors = m_colors;
         m_worker = std::make_unique<ThumbnailWorker>(
-            [colors](const std::string& path, int side, ThumbnailPass pass) {
-                return LoadInColors(path, side, pass, *colors);
+            [colors](const std::string& path, int side, ThumbnailPass) {
+                return LoadInColors(path, side, *colors);
             },
             [this, colors, tasks = m_tasks](const ThumbnailRequest& request,
                                             LoadedThumbnail thumbnail) {

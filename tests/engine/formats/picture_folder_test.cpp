@@ -127,6 +127,14 @@ TEST_F(PictureFolder, GivesSmallPicturesTheColoursOfScreens) {
     ASSERT_GT(pixel[0], 160);
     const FileThumbnail thumbnail = GetThumbnailForFile(m_temp.File("wide.tif"), {40, 40});
     EXPECT_EQ(AverageDibColor(thumbnail.picture, 20, 10, 2), RGB(pixel[0], pixel[1], pixel[2]));
+    EXPECT_EQ(thumbnail.colors, GetStandardProfile(StandardSpace::kSrgb));
+    // Whoever corrects them takes them as they are.
+    const FileThumbnail own = ReadFileThumbnail(m_temp.File("wide.tif"), {40, 40});
+    EXPECT_EQ(AverageDibColor(own.picture, 20, 10, 2), RGB(150, 0, 0));
+    EXPECT_EQ(own.colors.GetProfileBytes(), picture.profile);
+    picture.profile.clear();
+    test::WriteTiff(m_temp.File("plain.tif"), picture);
+    EXPECT_FALSE(GetThumbnailForFile(m_temp.File("plain.tif"), {40, 40}).colors.IsValid());
 }
 
 TEST_F(PictureFolder, KnowsPixelsThatAreNotSquare) {

@@ -6,8 +6,6 @@
 
 #include "engine/image/oriented_rows.h"
 #include "engine/lighttable/picture_list.h"
-#include "support/grey_profile.h"
-#include "support/tagged_picture.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -120,18 +118,6 @@ TEST(PictureItem, WaitsForItsThumbnailUntilThereIsNoneToExpect) {
     item.SetWaitingTurn(WaitingTurn{turned, WaitingTurn::kNoted});
     item.TakeThumbnail(cases[0].loaded, ThumbnailPass::kFull, {});
     EXPECT_FALSE(item.TakeTurn());
-}
-
-TEST(PictureItem, HasTheProfileOfItsFileOrOfTheView) {
-    const test::TempFolder folder;
-    const std::vector<uint8_t> profile = test::MakeGreyProfile(2.2);
-    TiffDirectory tags;
-    test::WriteTaggedPicture(folder.File("plain.tif"), tags, 4, 4);
-    tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(profile.size()), profile);
-    test::WriteTaggedPicture(folder.File("own.tif"), tags, 4, 4);
-    EXPECT_EQ(LoadPictureProfile(folder.File("own.tif"), "/view.icc").GetProfileBytes(), profile);
-    EXPECT_EQ(LoadPictureProfile(folder.File("plain.tif"), "/view.icc").GetPath(), "/view.icc");
-    EXPECT_FALSE(LoadPictureProfile(folder.File("gone.tif")).IsValid());
 }
 
 TEST(PictureCell, HasRoomForPictureStripAndLines) {

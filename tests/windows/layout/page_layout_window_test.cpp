@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <fstream>
 
@@ -8,6 +9,8 @@
 #include "dialogs/layout_panel.h"
 #include "dialogs/layout_templates_page.h"
 #include "dialogs/page_window.h"
+#include "engine/color/icm_transform.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/layout/layout_document.h"
 #include "engine/layout/layout_frame_drags.h"
 #include "engine/settings/general_settings.h"
@@ -193,6 +196,25 @@ TEST_F(PageWindowTest, ShowsTheWholePageAfterAZoom) {
     test::AnswerMenu(1);
     test::Click(Item(kZoom));
     EXPECT_EQ(colors(), before);
+}
+
+TEST_F(PageWindowTest, ShowsPicturesInTheirOwnColours) {
+    const ColorProfile wide = GetStandardProfile(StandardSpace::kWideRgb);
+    test::TestPicture picture(300, 200, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); i += 3) picture.samples[i] = 150;
+    picture.profile = wide.GetProfileBytes();
+    test::WriteTiff(m_picture, picture);
+    Add({20, 30, 60, 40});
+    std::array<uint8_t, 3> pixel{150, 0, 0};
+    const auto toScreen =
+        CreateIcmTransform(wide, GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    ASSERT_TRUE(toScreen && ConvertColors(*toScreen, PlanarRows(pixel.data(), 1, 1, 3)));
+    COLORREF shown = 0;
+    EXPECT_TRUE(test::PumpUntil([&] {
+        shown = GetPixel(DrawingContext(Item(kPage)), At(50, 50).x, At(50, 50).y);
+        return shown == RGB(pixel[0], pixel[1], pixel[2]);
+    })) << GetRValue(shown)
+        << " " << GetGValue(shown) << " " << GetBValue(shown);
 }
 
 TEST_F(PageWindowTest, ResizesByACornerAndTurnsByTheHandle) {

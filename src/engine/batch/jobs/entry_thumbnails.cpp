@@ -11,6 +11,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/image/image_error.h"
 #include "engine/image/oriented_rows.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
@@ -67,7 +68,7 @@ PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
     if (!lying) return {};
     const Rows<uint8_t> pixels = GetDibRows(lying);
     PreviewPicture picture;
-    picture.area = frame.frameRect;
+    picture.area = frame.unrotatedRect;
     picture.rows.Reset(pixels.width, pixels.count, 3, 1);
     CopyChannels<uint8_t>(pixels, picture.rows.As<uint8_t>());
     // `CopyPlainPixels` says why their small pictures have tones.
@@ -116,6 +117,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
         if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
         if (!MakeEntryCurrent(*entry)) continue;
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
+        MeasureNewFilmBasePairs(CurrentFrame());  // nobody has seen dropped files
         if (!entry->thumbnail) continue;
         if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)
             entry->corrected = Share(std::move(dib));

@@ -191,8 +191,7 @@ void DrawJobListItem(const DRAWITEMSTRUCT& draw, const JobEntry& entry, bool isE
     int x = line.left + margin;
     const JobThumbnail& thumbnail = entry.corrected ? entry.corrected : entry.thumbnail;
     if (thumbnail) {
-        DrawOrientedDib(draw.hDC, *thumbnail, GetDibRect(*thumbnail),
-                        {x, top, x + picture, top + picture}, {});
+        DrawWorkingDib(draw.hDC, *thumbnail, {x, top, x + picture, top + picture});
     }
     x += picture + margin;
     int y = top;

@@ -8,21 +8,41 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/color/icm_transform.h"
 #include "engine/lighttable/thumbnail_worker.h"
+#include "engine/settings/general_settings.h"
 
 namespace qm {
 namespace {
 
+// What the window and the worker's threads share.
 struct Arrived {
     std::mutex mutex;
     std::map<std::string, LoadedThumbnail> thumbnails;
+    ColorProfile working;
 };
 // Threads may still report when the program ends.
 std::shared_ptr<Arrived> gArrived = std::make_shared<Arrived>();
 std::unique_ptr<ThumbnailWorker> gWorker;
 
 constexpr auto kMomentForCorrections = std::chrono::milliseconds(40);
+
+// With the colours that a preview has before all corrections: those of the file, or for deep
+// pictures those of the working space.
+LoadedThumbnail LoadUncorrected(Arrived& shared, const std::string& path, int side) {
+    FileThumbnail file = ReadFileThumbnail(path, {side, side});
+    if (file.picture && file.isDeep && file.colors.IsValid()) {
+        const ColorProfile working = [&] {
+            const std::lock_guard lock(shared.mutex);
+            return shared.working;
+        }();
+        if (const auto transform = CreateIcmTransform(file.colors, working, kPerceptual))
+            ConvertColors(*transform, GetDibRows(file.picture));
+    }
+    return MakeLoaded(std::move(file));
+}
 
 }  // namespace
 
@@ -33,13 +53,21 @@ void StartJobThumbnailWorker(const Job& job) {
             requests.push_back({.path = entry.path, .side = kJobThumbnailSide});
     }
     if (requests.empty()) return;
+    {
+        const std::lock_guard lock(gArrived->mutex);
+        gArrived->working = ColorProfile(LoadText(gGeneralSettings.cmsProfileInternal));
+    }
     if (!gWorker) {
         const auto report = [arrived = gArrived](const ThumbnailRequest& request,
                                                  LoadedThumbnail thumbnail) {
             const std::lock_guard lock(arrived->mutex);
             arrived->thumbnails[request.path] = std::move(thumbnail);
         };
-        gWorker = std::make_unique<ThumbnailWorker>(LoadThumbnailOfFile, report);
+        gWorker = std::make_unique<ThumbnailWorker>(
+            [arrived = gArrived](const std::string& path, int side, ThumbnailPass) {
+                return LoadUncorrected(*arrived, path, side);
+            },
+            report);
     }
     gWorker->Want(std::move(requests));
 }

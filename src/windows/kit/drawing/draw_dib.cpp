@@ -107,6 +107,11 @@ void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const REC
     StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
 }
 
+void DrawWorkingDib(HDC dc, const PackedDib& dib, const RECT& target) {
+    const PackedDib shown = ShownPart(dib, GetDibRect(dib), {});
+    if (shown) DrawOrientedDib(dc, shown, GetDibRect(shown), target, {});
+}
+
 void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color) {
     FillItemRect(window, item, &rect, ToDisplayColor(color));
 }

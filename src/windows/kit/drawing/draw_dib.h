@@ -30,6 +30,9 @@ void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& s
 void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
                      Orientation orientation);
 
+// The whole of one that stands upright, in the colours of the working space.
+void DrawWorkingDib(HDC dc, const PackedDib& dib, const RECT& target);
+
 // A rectangle of one colour of the preview.
 void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color);
 

@@ -11,7 +11,6 @@
 #include "dialogs/status.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/image/progress.h"
-#include "engine/preview/display_colors.h"
 #include "platform/front.h"
 #include "platform/gdi.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -81,8 +80,7 @@ class ProgressWindow : public DialogPanelBase {
         const PackedDib picture = CreateDib(height, width, 32, true);
         if (!picture) return;
         std::memcpy(GetDibBits(picture), pixels, sizeof(*pixels) * width * height);
-        ConvertToDisplayColors(GetDibRows(picture));
-        DrawOrientedDib(dc, picture, GetDibRect(picture), area, {});
+        DrawWorkingDib(dc, picture, area);
     }
 
     bool TakeCancelled() { return std::exchange(m_isCancelled, false); }
