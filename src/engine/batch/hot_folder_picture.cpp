@@ -89,21 +89,25 @@ void ChooseSize(int mode, FrameSettings& frame) {
     frame.qFactor = 1;
 }
 
-// False when a set is gone.
-bool ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
+// Answers why it can't, else nothing.
+std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
+    constexpr char kSetIsGone[] = "a set of settings is gone";
     if (folder.optionId != 0) {
+        std::string missing;
         const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
-                                           HostPreferenceContext());
-        if (!options) return false;
+                                           HostPreferenceContext(), &missing);
+        if (!options) return kSetIsGone;
+        // Nobody would see that the results have other colours.
+        if (!missing.empty()) return "a colour profile can't be read: " + missing;
         WritableGeneralSettings() = *options;
         SetCurrentImageProfiles(gGeneralSettings);
     }
     FrameSettings set = frame;
     if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false))
-        return false;
+        return kSetIsGone;
     frame = set;
     PlaceOnPicture(folder, set, frame);
-    return true;
+    return {};
 }
 
 FormatOptions MakeFormatOptions(const HotFolderSettings& folder) {
@@ -148,7 +152,8 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     UpdateFrameSource();
 
     FrameSettings& frame = CurrentFrame();
-    if (!ApplySets(folder, frame)) return fail("a set of settings is gone");
+    if (const std::string problem = ApplySets(folder, frame); !problem.empty())
+        return fail(problem);
     SetFrameOrientation(frame, upright);
     ChooseSize(folder.imageSizeMode, frame);
     WritableGeneralSettings().saveFileBatch = 0;  // the adjustment below is the only one

@@ -1,6 +1,7 @@
 #include "engine/color/color_profile.h"
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -38,6 +39,13 @@ std::shared_ptr<const IccProfile> ColorProfile::Open() const {
 std::string ColorProfile::GetDescription() const {
     const auto profile = Open();
     return profile ? profile->GetDescription() : std::string();
+}
+
+bool ColorProfile::IsAway() const {
+    if (!IsFile()) return false;
+    // A disk may leave the empty folder behind in which it appears.
+    return IsMissing(m_path) ? ListFolder(SplitPath(m_path).folder).empty()
+                             : GetProfileBytes().empty();
 }
 
 }  // namespace qm

@@ -40,6 +40,9 @@ class ColorProfile {
     // Null when there is no readable profile.
     std::shared_ptr<const IccProfile> Open() const;
     std::string GetDescription() const;
+    // Its file can't be had, but may be there again later: the disk is away, or doesn't answer. One
+    // that was deleted from its folder, or holds no profile, isn't away.
+    bool IsAway() const;
 
  private:
     std::string m_path;

@@ -26,6 +26,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/selective/grey_conversion.h"
+#include "engine/session/chosen_files.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/lent_session.h"
 #include "engine/settings/original_kind.h"
@@ -50,7 +51,7 @@ constexpr int32_t kGreyId = 0;
 // The document that `gGeneralSettings` come from, and one that is there but couldn't be read.
 std::string gReadDocument, gUnreadDocument;
 
-constexpr int kNotReadable = 60305;  // texts
+constexpr int kNotReadable = 60305, kProfilesMissing = 60307;  // texts
 
 constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
 
@@ -83,12 +84,30 @@ void RepairNumbers(GeneralSettings& settings) {
     }
 }
 
-void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& context) {
+// Those that last until the preferences are loaded again, and those that name nothing.
+void EndPassingChoices(GeneralSettings& settings) {
+    if (settings.cmsInputToInternal != kProfileInput &&
+        settings.cmsInputToInternal != kEmbeddedInput) {
+        settings.cmsInputToInternal = kPlainInput;
+    }
+    if (settings.cmsInternalToOutput == kSeparationOutput) ResetSeparation(settings);
+    const bool isProfileChosen = settings.cmsProfilePrinter[0] != 0;
+    if (settings.cmsInternalToOutput == kSeparationOutput ||
+        settings.cmsInternalToOutput == kProofOutput ||
+        (settings.cmsInternalToOutput == kProfileOutput && !isProfileChosen)) {
+        settings.cmsInternalToOutput = kRgbOutput;
+        settings.generalColourModelRGBModel = 1;
+    }
+    if (LoadText(settings.cmsProfileKodachrome).empty()) settings.internalKodachrome = 0;
+}
+
+void UseColorsAtHand(GeneralSettings& settings, const PreferenceContext& context) {
     std::error_code error;
     if (!std::filesystem::is_regular_file(LoadText(settings.cmsProfilePrinter), error)) {
         StoreText(settings.cmsProfilePrinter, "");
         if (settings.cmsInternalToOutput == kProfileOutput) {
             settings.cmsInternalToOutput = kRgbOutput;
+            settings.generalColourModelRGBModel = 1;
         }
     }
     // All colours pass the working profile: one that is gone gives way to the default.
@@ -96,17 +115,6 @@ void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& cont
         const auto profile = ColorProfile(working).Open();
         if (!profile || profile->header.colorSpace != kRgbSpace)
             StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
-    }
-    if (LoadText(settings.cmsProfileKodachrome).empty()) settings.internalKodachrome = 0;
-
-    // A calibration lasts until the preferences are loaded again.
-    if (settings.cmsInputToInternal != kProfileInput &&
-        settings.cmsInputToInternal != kEmbeddedInput) {
-        settings.cmsInputToInternal = kPlainInput;
-    }
-    if (settings.cmsInternalToOutput == kProofOutput) {
-        settings.cmsInternalToOutput = kRgbOutput;
-        settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
     }
     if (!context.hostManagesColor && settings.cmsInternalToMonitor == 2) {
         settings.cmsInternalToMonitor = 1;
@@ -127,19 +135,39 @@ void RepairColorChoices(GeneralSettings& settings, const PreferenceContext& cont
     if (context.isPicturePublisher && settings.cmsInternalToOutput > kSeparationOutput) {
         settings.cmsInternalToOutput = kRgbOutput;
     }
-}
-
-// Separation for print: falls back to plain RGB when its tables can't be had.
-void PrepareSeparation(GeneralSettings& settings) {
-    if (settings.cmsInternalToOutput == kSeparationOutput) {
-        settings.cmsInternalToOutput = kRgbOutput;
-        ResetSeparation(settings);
-    } else if (settings.cmsHueshade && !GetSeparationTable(settings)) {
-        ResetSeparation(settings);
-    }
+    if (settings.cmsHueshade && !GetSeparationTable(settings)) ResetSeparation(settings);
     if (GetProofTables(settings)) return;
     StoreText(settings.cmsPlugPlayCMYK, kStandardSeparation);
     if (!GetProofTables(settings)) StoreText(settings.cmsPlugPlayCMYK, "");
+}
+
+// Everything that doesn't depend on the files and the host of the day.
+void RepairStoredSettings(GeneralSettings& settings, const PreferenceContext& context) {
+    if (context.isOwnHost) settings.saveFileToFile = 1;
+    RepairSettingRanges(settings);
+    RepairNumbers(settings);
+    const std::span pairs(settings.filmBasePairs);
+    if (std::ranges::all_of(pairs, [](uint8_t level) { return level == 0; })) {
+        std::ranges::copy(context.filmBase, pairs.begin());
+    }
+    ClampShadowHighlightPairs(pairs);
+    EndPassingChoices(settings);
+}
+
+void UseWhatIsThere(GeneralSettings& settings, const PreferenceContext& context) {
+    if (!context.hasCompanionService) settings.internalIsInQMSVCMode = 0;
+    if (!IsFolder(LoadText(settings.generalScratchDisk))) {
+        StoreText(settings.generalScratchDisk, GetDefaultTempParent());
+    }
+    UseColorsAtHand(settings, context);
+    LoadWorkingSpaceFromProfile(settings);
+}
+
+// Once for the same ones, though preferences are loaded several times in a run.
+void TellMissingProfiles(const std::string& profiles) {
+    static std::string told;
+    if (std::exchange(told, profiles) != profiles && !profiles.empty())
+        ShowWarning(LoadString(kProfilesMissing) + "\n\n" + profiles);
 }
 
 void LoadGreyConversion() {
@@ -169,7 +197,7 @@ void ReadDocument(GeneralSettings& settings) {
     if (!isRead) {
         GetErrorLog().WriteErrorLog("GeneralPreferences can't be read: " + path);
         if (isKnown) {
-            settings = gGeneralSettings;
+            settings = WithChosenFiles(gGeneralSettings);
         } else if (std::exchange(gUnreadDocument, path) != path) {
             ShowError(kNotReadable);
         }
@@ -223,22 +251,11 @@ GeneralSettings MakeDefaultSettings(const PreferenceContext& context) {
     return settings;
 }
 
-void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& context) {
-    if (!context.hasCompanionService) settings.internalIsInQMSVCMode = 0;
-    if (context.isOwnHost) settings.saveFileToFile = 1;
-    if (!IsFolder(LoadText(settings.generalScratchDisk))) {
-        StoreText(settings.generalScratchDisk, GetDefaultTempParent());
-    }
-    RepairSettingRanges(settings);
-    RepairNumbers(settings);
-    const std::span pairs(settings.filmBasePairs);
-    if (std::ranges::all_of(pairs, [](uint8_t level) { return level == 0; })) {
-        std::ranges::copy(context.filmBase, pairs.begin());
-    }
-    ClampShadowHighlightPairs(pairs);
-    RepairColorChoices(settings, context);
-    PrepareSeparation(settings);
-    LoadWorkingSpaceFromProfile(settings);
+std::string RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& context) {
+    RepairStoredSettings(settings, context);
+    const GeneralSettings chosen = settings;
+    UseWhatIsThere(settings, context);
+    return ListMissingProfiles(chosen, settings);
 }
 
 void LoadGeneralPreferences(const PreferenceContext& context) {
@@ -258,11 +275,15 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     ReadResourceRecord(gPreferenceFile, kOutputWidthLockType, kToolId, settings.outputWidthLock);
     settings.saveFileBatch = saveFile[0];
     settings.saveFileToFile = saveFile[1];
-    RepairGeneralSettings(settings, context);
+    RepairStoredSettings(settings, context);
+    const GeneralSettings chosen = settings;
+    UseWhatIsThere(settings, context);
+    KeepChosenFiles(chosen, settings);
     WritableGeneralSettings() = settings;
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
     TheSoftProof().LoadSoftProofRecord(gPreferenceFile);
+    TellMissingProfiles(ListMissingProfiles(chosen, settings));
 }
 
 bool SaveGeneralPreferences(const PreferenceContext& context) {
@@ -293,7 +314,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
     // The factory's settings would take the place of the person's.
     if (makePreferenceFileName(gPreferenceFile, kDocumentName) == gUnreadDocument) return saved;
     PrefDocument document;
-    saved = writePreferences(document, settings) == PrefResult::Done &&
+    saved = writePreferences(document, WithChosenFiles(settings)) == PrefResult::Done &&
             saveNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&
             saved;
     // What belongs to a copy of the store ends with it.

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string>
 
 #include "engine/settings/general_settings.h"
 
@@ -36,11 +37,13 @@ ToolPreferences& WritableToolPreferences();
 
 // The defaults for a session, before anything stored is read.
 GeneralSettings MakeDefaultSettings(const PreferenceContext& context);
-// Brings values that are out of range, or name what isn't there, into a usable state.
-void RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& context);
+// Brings values that are out of range, or name what isn't there, into a usable state. Answers the
+// profiles, one a line, without which pictures get other colours than the settings say.
+std::string RepairGeneralSettings(GeneralSettings& settings, const PreferenceContext& context);
 
 // Between the session's `gGeneralSettings`, `gToolPreferences` and `gGreyConversionSettings` and
-// the open application store. Missing records and documents leave the defaults.
+// the open application store. Missing records and documents leave the defaults. Choices whose files
+// can't be had now stay stored; the person hears of those that change colours.
 void LoadGeneralPreferences(const PreferenceContext& context);
 // False when something couldn't be written; what was stored before is then still there.
 bool SaveGeneralPreferences(const PreferenceContext& context);

@@ -132,7 +132,8 @@ std::string ProposeOptionSetName(const ResourceFile& store) {
 
 std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,
                                              const GeneralSettings& current,
-                                             const PreferenceContext& context) {
+                                             const PreferenceContext& context,
+                                             std::string* missingProfiles) {
     OptionSetRecord record;
     if (!ReadResourceRecord(store, kOptionSetType, id, record)) return std::nullopt;
     GeneralSettings& settings = record.settings;
@@ -142,7 +143,8 @@ std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t 
     // Batches would begin again with names that files have.
     settings.saveFileSaveFileExtID = current.saveFileSaveFileExtID;
     settings.internalSaveOptRsrcId = id;
-    RepairGeneralSettings(settings, context);
+    const std::string missing = RepairGeneralSettings(settings, context);
+    if (missingProfiles) *missingProfiles = missing;
     return settings;
 }
 

@@ -33,8 +33,11 @@ std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& nam
 std::string ProposeOptionSetName(const ResourceFile& store);
 // The settings of a set, brought into a usable state. What describes the open image, and the number
 // of the next file, come from `current`. Nothing when the set is missing or damaged.
+// `missingProfiles` gets those, one a line, without which pictures have other colours than the set
+// says.
 std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,
                                              const GeneralSettings& current,
-                                             const PreferenceContext& context);
+                                             const PreferenceContext& context,
+                                             std::string* missingProfiles = nullptr);
 
 }  // namespace qm

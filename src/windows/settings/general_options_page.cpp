@@ -56,6 +56,7 @@ class GeneralOptionsPage : public OptionsPage {
         kSetNamePrompt = 563,
         kFactorySettings = 564,
         kReplaceSet = 501,
+        kProfilesMissing = 60307,
         kSetDamaged = 60403,
         kSetNotStored = 60404,
         kScratchTitle = 1021,
@@ -236,8 +237,9 @@ class GeneralOptionsPage : public OptionsPage {
     }
 
     void LoadSet(const OptionSet& set) {
-        auto settings =
-            LoadOptionSet(gPreferenceFile, set.id, gGeneralSettings, HostPreferenceContext());
+        std::string missing;
+        auto settings = LoadOptionSet(gPreferenceFile, set.id, gGeneralSettings,
+                                      HostPreferenceContext(), &missing);
         if (!settings) {
             ShowError(kSetDamaged);
             return;
@@ -251,7 +253,9 @@ class GeneralOptionsPage : public OptionsPage {
         const uint8_t monitor = gGeneralSettings.cmsInternalToMonitor;
         WritableGeneralSettings() = *settings;
         WritableGeneralSettings().cmsInternalToMonitor = monitor;
+        m_editor.takesAllAsShown = true;
         RefreshPreviewFromStore();
+        if (!missing.empty()) ShowWarning(LoadString(kProfilesMissing) + "\n\n" + missing);
     }
 
     void SaveSet() {

@@ -22,6 +22,7 @@
 #include "engine/frames/tone_points.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
+#include "engine/session/chosen_files.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
@@ -161,6 +162,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             case kUndoCommand:
                 for (const auto& page : m_pages) page->EndTyping();
                 SwapOptionsSnapshot();
+                takesAllAsShown = false;
                 monitorChoice = gGeneralSettings.cmsInternalToMonitor;
                 ShowEffect();
                 OptionsChanged();
@@ -197,6 +199,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             RunAssignProfileDialog();
         }
         Apply();
+        if (takesAllAsShown) ForgetChosenFiles();
         if (!SaveGeneralPreferences(HostPreferenceContext())) ShowError(kNotStored);
         m_done = true;
     }
@@ -205,6 +208,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         const bool isChanged = IsChanged();
         const bool isTurned = GetPreviewOrientation() != m_openOrientation;
         SetOptionsBlock(m_open);
+        takesAllAsShown = false;
         monitorChoice = m_open.settings.cmsInternalToMonitor;
         CurrentFrame() = m_openFrame;
         WritableMasterToneRecord() = m_openTone;
@@ -278,6 +282,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         RepairGeneralSettings(settings, context);
         WritableGeneralSettings() = settings;
         monitorChoice = settings.cmsInternalToMonitor;
+        takesAllAsShown = true;
         SetPreviewOrientation({});
         UpdateFrameSource();
         LoadSettingsOfNewFrames();

@@ -34,6 +34,8 @@ class OptionsEditor {
     // Whether the person has chosen other default settings by themselves. Then the current frame
     // gets them too, in place of its corrections.
     bool choseDefaults = false;
+    // The person has taken all options at once, and wants no earlier choice back.
+    bool takesAllAsShown = false;
 };
 
 // A check box.

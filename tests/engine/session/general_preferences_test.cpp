@@ -15,6 +15,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/session_frames.h"
 #include "engine/selective/grey_conversion.h"
+#include "engine/session/chosen_files.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
@@ -24,6 +25,7 @@
 #include "support/data_home.h"
 #include "support/no_open_files.h"
 #include "support/session_end.h"
+#include "support/temp_folder.h"
 
 namespace qm {
 namespace {
@@ -267,6 +269,72 @@ TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {
         EXPECT_EQ(gGeneralSettings.generalGammaR, 1.5);
         gPreferenceFile.Close();
     }
+}
+
+// A disk that is away at one start must not cost the person the choice of what lies on it.
+TEST_F(GeneralPreferences, KeepTheChoiceOfFilesThatAreAwayForAWhile) {
+    const test::TempFolder folder;
+    const std::string disk = folder.File("disk"), aside = folder.File("aside");
+    const std::string working = disk + "/working.icc", output = disk + "/output.icc";
+    const std::string scratch = disk + "/scratch/";
+    std::filesystem::create_directories(scratch);
+    LoadGeneralPreferences(m_context);
+    const std::string standard = LoadText(gGeneralSettings.cmsProfileInternal);
+    for (const std::string& path : {working, output}) std::filesystem::copy_file(standard, path);
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    StoreText(WritableGeneralSettings().cmsProfilePrinter, output);
+    StoreText(WritableGeneralSettings().generalScratchDisk, scratch);
+    WritableGeneralSettings().cmsInternalToOutput = kProfileOutput;
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+
+    test::AlertList alerts;
+    std::filesystem::rename(disk, aside);
+    for (int start = 0; start < 2; ++start) {
+        LoadGeneralPreferences(m_context);
+        EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), standard);
+        EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kRgbOutput);
+        EXPECT_TRUE(std::filesystem::is_directory(LoadText(gGeneralSettings.generalScratchDisk)));
+        WritableGeneralSettings().generalGammaR = 1.8;
+        ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    }
+    ASSERT_EQ(alerts.texts.size(), 1u);
+    EXPECT_NE(alerts.texts[0].find(working + "\n" + output), std::string::npos);
+
+    std::filesystem::rename(aside, disk);
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.generalGammaR, 1.8);
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), working);
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfilePrinter), output);
+    EXPECT_EQ(LoadText(gGeneralSettings.generalScratchDisk), scratch);
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kProfileOutput);
+
+    // What the person chooses meanwhile counts, and so does the factory's choice.
+    std::filesystem::rename(disk, aside);
+    LoadGeneralPreferences(m_context);
+    WritableGeneralSettings().cmsInternalToOutput = kLabOutput;
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    std::filesystem::rename(aside, disk);
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kLabOutput);
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfilePrinter), output);
+
+    std::filesystem::rename(disk, aside);
+    LoadGeneralPreferences(m_context);
+    ForgetChosenFiles();
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    std::filesystem::rename(aside, disk);
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), standard);
+
+    // Deleted in a folder that is there, it doesn't come back.
+    StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    std::filesystem::remove(working);
+    LoadGeneralPreferences(m_context);
+    ASSERT_TRUE(SaveGeneralPreferences(m_context));
+    std::filesystem::copy_file(standard, working);
+    LoadGeneralPreferences(m_context);
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), standard);
 }
 
 TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {
