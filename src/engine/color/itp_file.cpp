@@ -151,7 +151,7 @@ std::shared_ptr<const DeviceCalibration> GetDeviceCalibration(const GeneralSetti
         calibration = ReadItpFile(path, limitsSlope);
         SetGreyCalibration(calibration ? calibration->greys
                                        : std::array<std::vector<GreyCalibrationPoint>, 3>());
-        lastPath = path;
+        lastPath = calibration ? path : "";  // it may be read at the next try
         lastTime = status->modified;
         lastLimit = limitsSlope;
     }

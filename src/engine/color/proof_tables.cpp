@@ -201,7 +201,7 @@ std::shared_ptr<const ProofTables> GetProofTables(const GeneralSettings& setting
     tables = HasFileExtension(origin.path, "ast")
                  ? ProofTables::FromFile(origin.path)
                  : ProofTables::FromProfile(origin.path, origin.intent);
-    last = std::move(origin);
+    last = tables ? std::move(origin) : Origin();  // they may be read at the next try
     return tables;
 }
 

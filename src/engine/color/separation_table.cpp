@@ -157,7 +157,7 @@ std::shared_ptr<const SeparationTable> GetSeparationTable(const GeneralSettings&
     if (!status) return nullptr;
     if (path != lastPath || status->modified != lastTime) {
         table = SeparationTable::Load(path);
-        lastPath = path;
+        lastPath = table ? path : "";  // it may be read at the next try
         lastTime = status->modified;
     }
     return table;

@@ -50,7 +50,9 @@ bool HasOutputColors(const ImageJob& job) {
         !job.settings.internalNegative) {
         const ColorProfileChoice choice = GetColorProfileChoice(job.settings);
         const ColorProfile input(job.source.isTransparent ? choice.transparent : choice.reflective);
-        if (input.IsValid() && !input.Open()) return false;
+        const bool isConverted =
+            !job.transforms || job.transforms->InputTransform(job.source.isTransparent);
+        if (input.IsValid() && (!input.Open() || (working.IsValid() && !isConverted))) return false;
     }
     return job.settings.cmsInternalToOutput != kProfileOutput ||
            (job.transforms && job.transforms->workingToOutput);

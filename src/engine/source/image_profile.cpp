@@ -78,7 +78,8 @@ void ChangeInputProfile(const Change& change) {
     if (followsPreferences) AssignInputProfile();
 }
 
-// For the current picture. A profile that is gone leaves what the preferences say.
+// For the current picture. A profile that is gone leaves what the preferences say; while one is
+// only away, no image is made with other colours.
 void AssignChosenProfile(int32_t kind, const std::string& path) {
     switch (static_cast<ImageProfileKind>(kind)) {
         case ImageProfileKind::kEmbedded:
@@ -87,7 +88,7 @@ void AssignChosenProfile(int32_t kind, const std::string& path) {
         case ImageProfileKind::kFile:
             if (IsInputProfile(path)) {
                 AssignInputProfile();  // the kind of original may have changed since
-            } else if (const ColorProfile profile(path); profile.Open())
+            } else if (const ColorProfile profile(path); profile.Open() || profile.IsAway())
                 SetAssignedInputProfile(profile, ImageProfileKind::kFile);
             break;
         default:

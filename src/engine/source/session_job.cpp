@@ -135,10 +135,10 @@ void AssignColors(ImageJob& job) {
     uint16_t& mode = job.settings.cmsInputToInternal;
     const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
                                                  profile.transform->GetSource().Open());
-    if ((mode == kProfileInput || mode == kEmbeddedInput) && isSettled && !job.assignedTransform) {
-        mode = kPlainInput;
+    if ((mode == kProfileInput || mode == kEmbeddedInput) && !job.assignedTransform) {
         job.lacksInputColors =
             profile.kind == ImageProfileKind::kFile && IsAssignedProfileUseless();
+        if (isSettled) mode = kPlainInput;
     }
 }
 

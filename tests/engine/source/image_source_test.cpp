@@ -17,6 +17,7 @@
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
 #include "engine/image/transfer_function.h"
+#include "engine/pipeline/final_image.h"
 #include "engine/pipeline/path_resources.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
@@ -26,6 +27,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/resolution_steps.h"
+#include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_session.h"
 #include "platform/base/files.h"
@@ -649,6 +651,45 @@ TEST_F(ImageSourceTest, ShowsPicturesUnderTheirOwnNames) {
     std::vector<std::string> names = ListSourceNames();
     names.erase(names.begin());  // "Open image..."
     EXPECT_EQ(names, (std::vector<std::string>{"one.tif (card)", "one.tif (album)", "two.tif"}));
+}
+
+// Its image would get other colours, and nobody would see that.
+TEST_F(ImageSourceTest, MakesNoImageWhileTheChosenProfileIsAway) {
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
+    const std::filesystem::path disk = m_home.Folder().File("disk");
+    const std::filesystem::path aside = m_home.Folder().File("aside");
+    std::filesystem::create_directory(disk);
+    const std::string profile = disk / "chosen.icc";
+    std::filesystem::rename(SaveProfile("chosen.icc", StandardSpace::kSrgb), profile);
+    const std::string path = MakePicture("one.tif"), other = MakePicture("two.tif");
+    ProfileChooser chooser;
+    chooser.chosen = ColorProfile(profile);
+    const auto canBeMade = [&] {
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
+                  SourceStart::kStarted);
+        EXPECT_TRUE(OpenPictureStore());
+        gSessionFile.Close();
+        FrameSettings frame;
+        InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+        return FindOutputObstacle(MakeImageJob(frame, ImagePurpose::Output)).empty();
+    };
+    EXPECT_TRUE(canBeMade());
+    for (const bool opensOther : {false, true}) {
+        if (opensOther) SourceStartSession({}, {.path = other});
+        std::filesystem::rename(disk, aside);
+        EXPECT_FALSE(canBeMade());
+        EXPECT_FALSE(canBeMade());
+        std::filesystem::rename(aside, disk);
+        EXPECT_TRUE(canBeMade());
+        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), profile);
+    }
+    EXPECT_EQ(chooser.asked.size(), 1u);
+    // Deleted from among others, it doesn't come back.
+    std::ofstream(disk / "other.icc");
+    std::filesystem::remove(profile);
+    EXPECT_TRUE(canBeMade());
 }
 
 TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
