@@ -57,6 +57,15 @@ PrintQuality MakeQuality(const LayoutPrefs& prefs, bool isPdf) {
     return quality;
 }
 
+// False when the person has chosen a printer profile that isn't there, and doesn't want to waste
+// paper.
+bool AskAboutProfile(HWND owner, const LayoutPrefs& prefs, const PrintQuality& quality) {
+    if (prefs.printerProfile.empty() || quality.printer.Open()) return true;
+    const std::string question =
+        FillText(LoadString(kNoPrinterProfileText), {prefs.printerProfile});
+    return RunCustomAlert(owner, AlertIcon::Question, question, "", AlertButtons::YesNo) == 1;
+}
+
 // Prints one document; what goes wrong is told at the end.
 class PrintJob {
  public:
@@ -202,6 +211,7 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     if (!printer.RunPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
     const PrintQuality quality = MakeQuality(prefs, false);
+    if (!AskAboutProfile(owner, prefs, quality)) return false;
     if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&
         quality.inkFolder.empty()) {
         ShowNotPrinted(owner,

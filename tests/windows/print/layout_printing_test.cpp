@@ -317,6 +317,27 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     EXPECT_EQ(inks, std::vector{m_home.Folder().File("quarters CMYK.tif")});
 }
 
+TEST_F(LayoutPrinting, AsksBeforePaperIsPrintedWithoutItsProfile) {
+    PageLayout layout;
+    LayoutFrame frame = MakePictureFrame(
+        {WriteQuarters(m_home.Folder().File("quarters.tif")), {300, 200}, 300, {}}, {});
+    SetFrameRect(frame, {20, 20, 60, 40});
+    AppendFrame(layout, frame);
+    LayoutPrefs prefs;
+    prefs.printerProfile = "Gone.icc";
+    const std::string path = m_home.Folder().File("page.pdf");
+    for (const bool isWanted : {false, true}) {
+        Printer printer;
+        test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+        test::AlertList alerts;
+        alerts.answer = isWanted ? 1 : 2;
+        EXPECT_EQ(PrintLayoutPages(nullptr, layout, prefs, printer), isWanted);
+        ASSERT_EQ(alerts.texts.size(), 1u);
+        EXPECT_NE(alerts.texts[0].find("Gone.icc"), std::string::npos);
+        EXPECT_EQ(std::filesystem::exists(path), isWanted);
+    }
+}
+
 TEST_F(LayoutPrinting, PaperIsKeptWithoutAPrinter) {
     Printer printer = LoadPrinter();
     if (!printer.Name().empty()) GTEST_SKIP() << "there is a printer";
