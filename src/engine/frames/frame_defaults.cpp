@@ -6,6 +6,7 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/settings/preferences_document.h"
 #include "engine/settings/session_stores.h"
 
 namespace qm {
@@ -74,7 +75,7 @@ void SetColorCorrections(FrameSettings& frame, bool neutral, const GeneralSettin
                         static_cast<ptrdiff_t>(block * FrameSettings::kGlobalColorStep),
                     5, int16_t{0});
     frame.globalColorChannels = 7;
-    frame.colorCastRemoval = settings.autoColourCaseRemove;
+    frame.colorCastRemoval = UsableNumber(settings, &GeneralSettings::autoColourCaseRemove);
     frame.measuringPoints = {};
 }
 

@@ -25,8 +25,8 @@
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
-#include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
+#include "engine/settings/preferences_document.h"
 #include "engine/source/current_image.h"
 
 namespace qm {
@@ -222,7 +222,7 @@ bool FindImageFrames(const FramePreset& preset) {
     status.reset();
     return MakeFrames(quads, picture,
                       {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
-                       gGeneralSettings.internalFindFrameInset});
+                       UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset)});
 }
 
 bool FindPrintedChart() {
@@ -245,7 +245,8 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
     const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, StepProgressTo);
     if (quads.empty()) return {};
     // A slide at the edge may need a larger inset to lie inside the image.
-    for (int inset = gGeneralSettings.internalFindFrameInset;; ++inset) {
+    for (int inset = UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset);;
+         ++inset) {
         PointList quad = quads[0];
         if (inset != 0) ScalePolygonAboutCentroid(quad, inset / 100.0);
         FrameSettings placed = frame;

@@ -3,6 +3,8 @@
 // depend on other things are in `general_preferences.h`.
 #pragma once
 
+#include <algorithm>
+
 #include "engine/settings/general_settings.h"
 #include "engine/settings/pref_document.h"
 #include "engine/settings/pref_record.h"
@@ -22,6 +24,12 @@ PrefRange GetRangeOfField(const void* field);
 template <class Field>
 PrefRange GetSettingRange(Field GeneralSettings::*setting) {
     return GetRangeOfField(&(gGeneralSettings.*setting));
+}
+// For calculations: numbers that are out of their range may stay stored, but would spoil pictures.
+template <class Field>
+Field UsableNumber(const GeneralSettings& settings, Field GeneralSettings::*setting) {
+    const PrefRange range = GetSettingRange(setting);
+    return static_cast<Field>(std::clamp<double>(settings.*setting, range.smallest, range.largest));
 }
 
 }  // namespace qm

@@ -5,7 +5,7 @@
 
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/tone_points.h"
-#include "engine/settings/general_settings.h"
+#include "engine/settings/preferences_document.h"
 
 namespace qm {
 namespace {
@@ -33,7 +33,8 @@ class AutoLevels {
 
     bool Run() {
         CastChoice cast = m_input.cast;
-        m_frame.colorCastRemoval = cast.keepAll ? 0 : m_settings.autoColourCaseRemove;
+        m_frame.colorCastRemoval =
+            cast.keepAll ? 0 : Number(&GeneralSettings::autoColourCaseRemove);
         if (m_input.levelsOnly) cast.keepAll = false;
         if (m_pixels < 1) return false;
 
@@ -60,11 +61,17 @@ class AutoLevels {
     bool MeasuresColors() const { return m_input.measureColor && !IsNegative(); }
     const Histogram& Counts(int channel) const { return m_histograms.counts[channel]; }
 
+    template <class Field>
+    Field Number(Field GeneralSettings::*setting) const {
+        return UsableNumber(m_settings, setting);
+    }
     int WhiteThreshold() const {
-        return m_input.fromCamera ? m_settings.autoThresholdWhiteDC : m_settings.autoThresholdWhite;
+        return Number(m_input.fromCamera ? &GeneralSettings::autoThresholdWhiteDC
+                                         : &GeneralSettings::autoThresholdWhite);
     }
     int BlackThreshold() const {
-        return m_input.fromCamera ? m_settings.autoThresholdBlackDC : m_settings.autoThresholdBlack;
+        return Number(m_input.fromCamera ? &GeneralSettings::autoThresholdBlackDC
+                                         : &GeneralSettings::autoThresholdBlack);
     }
     // Pixels that may lie outside a point; a threshold is in twentieths of a percent.
     int64_t PixelsOutside(int threshold) const {
@@ -74,9 +81,9 @@ class AutoLevels {
     void SetOutputs() {
         for (int c = m_first; c <= m_last; ++c) {
             ToneChannelBlock& block = m_frame.toneBlocks[c];
-            block.minimumOutput = static_cast<int16_t>(m_settings.autoShadow * 2.55);
-            block.maximumOutput =
-                static_cast<int16_t>(255 - static_cast<int>(m_settings.autoLight * 2.55));
+            block.minimumOutput = static_cast<int16_t>(Number(&GeneralSettings::autoShadow) * 2.55);
+            block.maximumOutput = static_cast<int16_t>(
+                255 - static_cast<int>(Number(&GeneralSettings::autoLight) * 2.55));
             block.compressionShadow = 0;
             block.compressionHighlight = 255;
         }

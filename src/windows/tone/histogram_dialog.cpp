@@ -14,7 +14,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/measured_colors.h"
-#include "engine/settings/general_settings.h"
+#include "engine/settings/preferences_document.h"
 #include "engine/tone/tone_range.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -194,7 +194,8 @@ class HistogramDialog : public ToneTool {
             block.middle = 0;
             block.greyBalance = {};
         });
-        CurrentFrame().colorCastRemoval = gGeneralSettings.autoColourCaseRemove;
+        CurrentFrame().colorCastRemoval =
+            UsableNumber(gGeneralSettings, &GeneralSettings::autoColourCaseRemove);
     }
 
     bool OnToolCommand(int control, int) override {

@@ -11,7 +11,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/tone_points.h"
 #include "engine/preview/preview.h"
-#include "engine/settings/general_settings.h"
+#include "engine/settings/preferences_document.h"
 #include "engine/source/session_job.h"
 #include "engine/tone/final_tone.h"
 #include "engine/tone/gradation_tables.h"
@@ -63,7 +63,8 @@ void SetShadows(FrameSettings& frame, const ChannelLevels& levels, bool sameForA
         block.greyBalance = {};
         block.shadowPoint = static_cast<int16_t>(point);
         block.highlightPoint = std::max(block.highlightPoint, block.shadowPoint);
-        block.minimumOutput = static_cast<int16_t>(gGeneralSettings.autoShadow * 255 / 100);
+        block.minimumOutput = static_cast<int16_t>(
+            UsableNumber(gGeneralSettings, &GeneralSettings::autoShadow) * 255 / 100);
         block.compressionShadow = 0;
     }
 }
@@ -82,7 +83,8 @@ void SetHighlights(FrameSettings& frame, const ChannelLevels& levels, bool sameF
         block.greyBalance = {};
         block.highlightPoint = static_cast<int16_t>(point);
         block.shadowPoint = std::min(block.shadowPoint, block.highlightPoint);
-        block.maximumOutput = static_cast<int16_t>(255 - gGeneralSettings.autoLight * 255 / 100);
+        block.maximumOutput = static_cast<int16_t>(
+            255 - UsableNumber(gGeneralSettings, &GeneralSettings::autoLight) * 255 / 100);
         block.compressionHighlight = 255;
     }
 }

@@ -192,6 +192,18 @@ TEST(AutoLevels, ExtremePicturesStayInRange) {
         EXPECT_EQ(frame.toneBlocks[kRedTone].highlightPoint, 255);
     }
 
+    // Files of older programs may hold any number.
+    GeneralSettings wild = settings, largest = settings;
+    wild.autoLight = wild.autoShadow = 777;
+    wild.autoThresholdWhite = wild.autoColourCaseRemove = 255;
+    largest.autoLight = largest.autoShadow = 50;
+    largest.autoThresholdWhite = largest.autoColourCaseRemove = 100;
+    FrameSettings expected = frame;
+    EXPECT_TRUE(ComputeAutoLevels(flat, {}, wild, {}, frame));
+    EXPECT_TRUE(ComputeAutoLevels(flat, {}, largest, {}, expected));
+    EXPECT_EQ(frame.toneBlocks, expected.toneBlocks);
+    EXPECT_LE(frame.toneBlocks[kRedTone].minimumOutput, frame.toneBlocks[kRedTone].maximumOutput);
+
     // Middle tones of 20 stand for level 255, where the highlight point is: no width, no contrast.
     LevelHistograms white;
     for (auto& counts : white.counts) counts[255] = 100;
