@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/text/number_text.h"
 #include "platform/controls.h"
 #include "platform/services.h"
 #include "platform/test.h"
@@ -40,9 +41,12 @@ TEST_F(DialogItemsTest, ReadsTypedNumbers) {
         double value;
         bool isInvalid;
         bool isEmpty;
-    } cases[] = {{"12,5", 12.5, false, false}, {"-3.25", -3.25, false, false},
-                 {"-", 7, true, false},        {"1-2", 7, true, false},
-                 {"12x", 7, true, false},      {"", 7, false, true}};
+    } cases[] = {
+        {"12,5", 12.5, false, false}, {"-3.25", -3.25, false, false}, {"-", 7, true, false},
+        {"1-2", 7, true, false},      {"12x", 7, true, false},        {"", 7, false, true},
+        {".5", 0.5, false, false},    {"7,", 7, false, false},        {"0.2.73", 7, true, false},
+        {"1,234.5", 7, true, false},  {"1.234,5", 7, true, false},    {".", 7, true, false},
+        {"-,", 7, true, false}};
     for (const auto& test : cases) {
         SetItemText(m_dialog, 10, test.text);
         const TypedNumber number = ReadNumberField(m_dialog, 10, 7);
@@ -57,6 +61,11 @@ TEST_F(DialogItemsTest, WritesOnlyWhatDiffers) {
     EXPECT_FALSE(SetItemFloatIfChanged(m_dialog, 10, 1.004F, 2));
     EXPECT_TRUE(SetItemFloatIfChanged(m_dialog, 10, 1.02F, 2));
     EXPECT_EQ(GetItemText(m_dialog, 10), "1.02");
+    EXPECT_TRUE(SetItemFloatIfChanged(m_dialog, 10, 1.03F, 2)) << "a single step";
+    for (int step = 0; step < 300; ++step) {
+        SetItemFloatIfChanged(m_dialog, 10, static_cast<float>(step) / 100, 2);
+        ASSERT_EQ(GetItemText(m_dialog, 10), FormatDecimal(step / 100.0, 2));
+    }
     SetItemText(m_dialog, 10, "abc");
     EXPECT_FALSE(UpdateItemInt(m_dialog, 10, 5));
     EXPECT_EQ(GetItemText(m_dialog, 10), "abc");

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -132,6 +134,22 @@ TEST_F(NumberFieldsTest, ShowsWhatASettingHasRounded) {
     EXPECT_EQ(Shown(), "12.6");
     EXPECT_EQ(m_fields.Correct(), kEdit);
     EXPECT_EQ(Shown(), "12");
+}
+
+TEST_F(NumberFieldsTest, ACoarseSettingShowsItsStepWhenThePersonGoesOn) {
+    Open({.decimals = 2, .isCoarse = true});
+    m_fields.Attach(m_dialog,
+                    {{.edit = kEdit,
+                      .decimals = 2,
+                      .value = [this] { return m_value * 0.0606; },
+                      .setValue = [this](double value) { m_value = std::round(value / 0.0606); },
+                      .isCoarse = true}},
+                    {.changed = [](bool) {}});
+    Type("1");
+    EXPECT_EQ(m_fields.Correct(), 0);
+    EXPECT_EQ(Shown(), "1");
+    SetFocus(GetDlgItem(m_dialog, kSlider));
+    EXPECT_EQ(Shown(), "1.03");
 }
 
 }  // namespace

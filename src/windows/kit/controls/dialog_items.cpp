@@ -78,11 +78,9 @@ bool UpdateItemInt(HWND window, int item, int value, bool force) {
 bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals) {
     const std::string text = GetDlgItemText(window, item);
     const TypedNumber shown = ReadNumberField(window, item);
-    const auto threshold = static_cast<float>(std::pow(10.0, -decimals));
-    if (!shown.isEmpty && !shown.isInvalid &&
-        std::abs(static_cast<float>(shown.value) - value) < threshold) {
+    const bool isNumber = !shown.isEmpty && !shown.isInvalid;
+    if (isNumber && FormatDecimal(shown.value, decimals) == FormatDecimal(value, decimals))
         return false;
-    }
     return SetItemFloat(window, item, value, decimals);
 }
 
@@ -92,7 +90,9 @@ TypedNumber ReadNumberField(HWND window, int item, double fallback) {
     if (text.empty()) return number;
     const auto isSign = [](char c) { return c == '+' || c == '-'; };
     const size_t digits = isSign(text[0]) ? 1 : 0;
-    number.isInvalid = digits == text.size() ||
+    // With a second point or comma, such as for thousands, nobody knows which number is meant.
+    const auto points = std::ranges::count_if(text, [](char c) { return c == '.' || c == ','; });
+    number.isInvalid = text.find_first_of("0123456789") == std::string::npos || points > 1 ||
                        text.find_first_not_of("0123456789.,", digits) != std::string::npos;
     if (!number.isInvalid) number.value = ParseTypedDecimal(text);
     return number;

@@ -32,13 +32,13 @@ bool SetItemIntIfChanged(HWND window, int item, int value);
 // Leaves a text alone that isn't a number (a person may be typing it), unless `force` is set. False
 // when it wrote nothing.
 bool UpdateItemInt(HWND window, int item, int value, bool force = false);
-// Writes when the text is no number or differs by 1 / 10^decimals or more. False when it wrote
+// Writes when the text is no number or, with that many decimals, another one. False when it wrote
 // nothing.
 bool SetItemFloatIfChanged(HWND window, int item, float value, int decimals);
 
 struct TypedNumber {
     double value = 0;
-    bool isInvalid = false;  // characters that belong to no number, or a sign alone
+    bool isInvalid = false;  // it isn't one number with at most one decimal point or comma
     bool isEmpty = false;
 };
 // `value` is `fallback` for an empty or invalid text.

@@ -170,6 +170,8 @@ bool NumberFields::HandleCommand(int control, int notification) {
         if (notification == EN_SETFOCUS) m_typing = 0;
         const bool isLeft = notification == EN_KILLFOCUS && m_toCorrect == control;
         if (isLeft && GetItemText(m_dialog, control).empty()) Correct();
+        if (field.isCoarse && notification == EN_KILLFOCUS && m_toCorrect != control)
+            ShowField(field);
         if (notification == EN_CHANGE && m_writing == 0) TakeTypedValue(field);
         return true;
     }

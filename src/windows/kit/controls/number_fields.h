@@ -41,7 +41,8 @@ struct NumberField {
     bool emptyIsZero = false;
     // While it answers no, nothing can be typed and the field shows dashes; the slider still works.
     std::function<bool()> hasNumber = {};
-    // The setting has fewer steps than can be typed, which is no mistake of the person.
+    // The setting has fewer steps than can be typed, which is no mistake of the person: the step
+    // that holds is shown when the person goes on.
     bool isCoarse = false;
 };
 
