@@ -32,12 +32,15 @@ bool FolderHasImageFiles(const std::string& folder) {
     });
 }
 
-// `ListFolder` takes damaged folders for empty ones.
+// `ListFolder` takes damaged folders for empty ones, and leaves out files that don't answer.
 bool CanReadAllFolders(const std::string& folder) {
     using Folders = std::filesystem::recursive_directory_iterator;
     std::error_code error;
     Folders next(folder, std::filesystem::directory_options::skip_permission_denied, error);
-    while (!error && next != Folders()) next.increment(error);
+    while (!error && next != Folders()) {
+        next->symlink_status(error);
+        if (!error) next.increment(error);
+    }
     return !error;
 }
 
