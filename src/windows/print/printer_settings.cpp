@@ -14,6 +14,13 @@ constexpr int32_t kPrinterId = 130;  // other systems kept theirs below it
 // the printer is still known after a day on which it couldn't be reached.
 constexpr int32_t kPaperId = 131;
 
+// The printer that a person has chosen can't be reached now, and the usual one stands in for it.
+bool IsStandIn(const Printer& printer) {
+    const auto chosen = ViewResource(gPreferenceFile, kPrinterType, kPrinterId);
+    return chosen && !Printer().LoadSettings(*chosen) &&
+           printer.SaveSettings() == Printer().SaveSettings();
+}
+
 }  // namespace
 
 Printer LoadPrinter() {
@@ -27,6 +34,7 @@ Printer LoadPrinter() {
 
 void SavePrinter(const Printer& printer) {
     const int32_t id = printer.Name().empty() ? kPaperId : kPrinterId;
+    if (id == kPrinterId && IsStandIn(printer)) return;
     AddResource(gPreferenceFile, kPrinterType, id, printer.SaveSettings(), "");
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <sstream>
 
 #include "engine/base/files/app_folders.h"
@@ -401,6 +402,32 @@ TEST_F(LayoutPrinting, ContactSheetsNameEachPictureOnce) {
     EXPECT_NEAR(first[2] - first[0], 300, 2);
     EXPECT_NEAR(first[3] - first[1], 200, 2);
     EXPECT_NEAR(second[2] - second[0], 200, 2);
+}
+
+// tools/test_printer.sh starts the real queue, "paper", that this needs.
+TEST(RealPrinter, ComesBackAfterADayOnWhichItWasAway) {
+    if (!std::getenv("QM_TEST_PRINTER")) GTEST_SKIP() << "tools/test_printer.sh runs this";
+    const test::DataHome home;
+    ASSERT_TRUE(OpenPreferenceFile());
+    test::RunProgram("lpadmin -p photo -E -v file:///dev/null");
+    Printer chosen("photo");
+    ASSERT_EQ(chosen.Name(), "photo");
+    chosen.SetPaperSize({100, 150});
+    SavePrinter(chosen);
+    test::RunProgram("lpadmin -x photo");
+    Printer other = LoadPrinter();
+    EXPECT_EQ(other.Name(), "paper");
+    SavePrinter(other);
+    test::RunProgram("lpadmin -p photo -E -v file:///dev/null");
+    EXPECT_EQ(LoadPrinter().Name(), "photo");
+    // Unless a person has taken the other one instead.
+    test::RunProgram("lpadmin -x photo");
+    other.SetPaperSize({100, 150});
+    SavePrinter(other);
+    test::RunProgram("lpadmin -p photo -E -v file:///dev/null");
+    EXPECT_EQ(LoadPrinter().Name(), "paper");
+    test::RunProgram("lpadmin -x photo");
+    gPreferenceFile.Close();
 }
 
 }  // namespace
