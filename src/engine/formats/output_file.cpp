@@ -3,28 +3,6 @@
 #include <cerrno>
 
 namespace qm {
-namespace {
-
-int ProblemOfSystemError(int error) {
-    switch (error) {
-        case ENOSPC:
-        case EDQUOT:
-            return kDiskFullProblem;
-        case EFBIG:
-            return kImageTooLargeProblem;
-        case EACCES:
-        case EPERM:
-        case EROFS:
-            return kNotWritableProblem;
-        case ENOENT:
-        case ENOTDIR:
-            return kFolderMissingProblem;
-        default:
-            return kWriteErrorProblem;
-    }
-}
-
-}  // namespace
 
 OutputFile::OutputFile(const std::string& path) : m_file((errno = 0, path)) {
     Check(m_file.IsOpen());

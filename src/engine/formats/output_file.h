@@ -7,21 +7,9 @@
 #include <string>
 
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/write_problem.h"
 
 namespace qm {
-
-// Texts that say why an image file can't be written.
-enum WriteProblem : int {
-    kNoWriteProblem = 0,
-    kDiskFullProblem = 216,
-    kImageTooWideProblem = 217,
-    kNotWritableProblem = 60201,
-    kFolderMissingProblem = 60202,
-    kWriteErrorProblem = 60203,
-    kOpenPictureProblem = 60204,
-    kImageTooLargeProblem = 60205,
-    kNoDeepJpegProblem = 60206,
-};
 
 class OutputFile {
  public:

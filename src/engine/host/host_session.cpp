@@ -9,6 +9,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/color_transform_set.h"
@@ -115,6 +116,10 @@ bool SelectImageSource() {
     return false;
 }
 
+std::string DescribeUnsavedSession() {
+    return TextWithWriteObstacle(kSessionNotSaved, gSessionFile.Path());
+}
+
 void ReportFailure(const std::string& problem) {
     GetErrorLog().WriteErrorLog("Host session failed: " + problem);
     ShowError(problem);
@@ -163,7 +168,8 @@ bool RunFrameBatchStep(AcquireRecord& record) {
     if (!step) {
         ForgetFrameBatch();
         // With a full disk it can't even be forgotten.
-        ReportDeliveryProblem(LoadString(IsFrameBatchPending() ? kSessionNotSaved : kStartFailed));
+        ReportDeliveryProblem(IsFrameBatchPending() ? DescribeUnsavedSession()
+                                                    : LoadString(kStartFailed));
         return false;
     }
     // Where there are several, the person has placed them: no slide is looked for. The list of
@@ -192,7 +198,7 @@ bool PrepareAcquisition(AcquireRecord& record, bool isStored) {
     if (!isStored || !SetBatchMarker(gPreferenceFile) || !StoreNextBatchFrame(2)) {
         ForgetFrameBatch();
         gSession.delivery.reset();  // its progress is over
-        ReportDeliveryProblem(LoadString(kSessionNotSaved));
+        ReportDeliveryProblem(DescribeUnsavedSession());
         return false;
     }
     record.acquireAgain = 1;
@@ -392,13 +398,13 @@ bool SaveImageSourceChoice() {
 
 bool SaveSession() {
     if (StoreSession()) return true;
-    ReportFailure(LoadString(kSessionNotSaved));
+    ReportFailure(DescribeUnsavedSession());
     return false;
 }
 
 bool SaveSessionBeforeExit() {
     if (StoreSession()) return true;
-    const std::string question = LoadString(kSessionNotSaved) + "\n\n" + LoadString(kQuitAnyway);
+    const std::string question = DescribeUnsavedSession() + "\n\n" + LoadString(kQuitAnyway);
     gSession.isGivenUp = ShowAlertWithText(kErrorTitle, question, true) == kAlertYes;
     return gSession.isGivenUp;
 }

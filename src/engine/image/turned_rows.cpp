@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/image/image_error.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/image/rotated_rows.h"
 #include "platform/base/string_table.h"
@@ -12,7 +13,6 @@ namespace {
 
 constexpr int kMirroringText = 16016;
 constexpr int kRotatingText = 16017;
-constexpr int kDiskFullText = 216;  // spools go there when memory is short
 constexpr int kNothingReadText = 215;
 
 // Rows that are read together on the way into a spool, and how large a strip may be.
@@ -125,7 +125,7 @@ std::string TurnedRows::SpoolStrips() {
     m_strips =
         SpooledRows::Create(m_stripWidth, format.height * strips, format.Planes(),
                             format.SampleBytes(), m_turn.temporaryFolder, m_turn.memoryBudget);
-    if (!m_strips) return LoadString(kDiskFullText);
+    if (!m_strips) return GetImageErrorReason(kReadDiskFull);  // a spool, since memory is short
 
     RowBlock rows;
     while (m_rowsRead < format.height && !IsProgressAborted()) {
@@ -239,7 +239,7 @@ std::string TurnedRows::SpoolAskew() {
     m_askew =
         SpooledRows::Create(m_oriented.width, m_oriented.height, m_oriented.Planes(),
                             m_oriented.SampleBytes(), m_turn.temporaryFolder, m_turn.memoryBudget);
-    if (!m_askew) return LoadString(kDiskFullText);
+    if (!m_askew) return GetImageErrorReason(kReadDiskFull);  // a spool, since memory is short
     RowBlock rows;
     while (m_rowsOriented < m_oriented.height && !IsProgressAborted()) {
         const int32_t firstRow = m_rowsOriented;

@@ -7,6 +7,8 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/session_value.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/pref_document.h"
@@ -50,7 +52,11 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
     const int obstacle = FindObstacle(path);
     file.OpenCopy(path);
     gCopies[path] = file;
-    if (gTold.insert(obstacle).second) ShowError(obstacle);
+    if (gTold.insert(obstacle).second) {
+        const std::string place = folder ? path : GetUserDataFolder().value_or("");
+        ShowError(obstacle == kCannotBeSaved ? TextWithWriteObstacle(obstacle, place)
+                                             : LoadString(obstacle));
+    }
     return false;
 }
 

@@ -20,6 +20,7 @@
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text/text_table.h"
 #include "engine/base/threads/cpu_features.h"
@@ -155,7 +156,8 @@ SupportLog::SupportLog(const std::string& folder) {
     if (!folder.empty()) m_file = OpenFileExclusively(path, FileAccess::CreateEmpty);
     const bool isInUse = !m_file && !folder.empty() && access(path.c_str(), W_OK) == 0;
     static bool isTold = false;
-    if (!m_file && !isInUse && !std::exchange(isTold, true)) ShowError(kNoLog);
+    if (!m_file && !isInUse && !folder.empty() && !std::exchange(isTold, true))
+        ShowError(TextWithWriteObstacle(kNoLog, path));
 }
 
 void SupportLog::Write(const std::string& text) const {

@@ -7,8 +7,10 @@
 
 #include "dialogs/hot_folders.h"
 #include "engine/base/error_log.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/formats/jpeg_options_dialog.h"
@@ -368,7 +370,7 @@ void HotFolderPanel::End() {
 
 bool HotFolderPanel::Save() {
     if (SaveHotFolders(m_folders)) return true;
-    ShowWarning(kNotSaved);
+    ShowWarning(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
     return false;
 }
 

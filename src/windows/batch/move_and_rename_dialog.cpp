@@ -451,7 +451,11 @@ MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task) {
             });
     }
     if (!result.failed.empty()) {
-        ShowWarning(TextWithFileNames(kNotDone, result.failed));
+        const FileAction action = task.settings.action;
+        const std::string target = action == FileAction::kLeave
+                                       ? RemovePathFileName(result.failed.front())
+                                       : task.targetFolder;
+        ShowNotCopied(kNotDone, result.failed, target, action == FileAction::kMove);
     }
     return result;
 }

@@ -5,6 +5,7 @@
 
 #include "dialogs/curves_page.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/film/film_curves.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
@@ -185,7 +186,7 @@ void CurvesPage::SaveUserFilmProfile(bool asNew) {
     }
     const auto id = StoreFilmProfile(store, m_profile, name, replaced);
     if (!id) {
-        ShowError(kNotStored);
+        ShowError(TextWithWriteObstacle(kNotStored, store.Path()));
         return;
     }
     for (FrameSettings& frame : gFrameList) {

@@ -5,6 +5,7 @@
 #include "dialogs/general_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
@@ -33,6 +34,7 @@ enum Text {
     kSaveEntry = 14,
     kNameQuestion = 721,
     kReplaceQuestion = 501,
+    kOwnFile = 60372,
     kNotSaved = 61001,
     kImportTitle = 706,
     kFrameSetFiles = 707,
@@ -78,7 +80,8 @@ void SaveSet(HWND page) {
     if (!name) return;
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
     if (exists && !Confirm(kReplaceQuestion)) return;
-    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet())) ShowError(kNotSaved);
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet()))
+        ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
 }
 
 void ImportSets(HWND page) {
@@ -89,7 +92,7 @@ void ImportSets(HWND page) {
     const std::vector<std::string> files = ChooseFiles(dialog);
     if (files.empty()) return;
     for (const ResourceFile* const own : {&gSessionFile, &gPreferenceFile}) {
-        if (AreSameFile(files[0], own->Path())) return MessageBeep();
+        if (AreSameFile(files[0], own->Path())) return ShowError(kOwnFile);
     }
     if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowError(kNotImported);
 }

@@ -5,9 +5,11 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_source.h"
+#include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/drawing/cursors.h"
@@ -165,7 +167,7 @@ std::optional<std::string> NameNewMask(FourCharCode type) {
 
 void ReportUnsavedMask() {
     constexpr int kNotSaved = 61003;
-    ShowError(kNotSaved);
+    ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
 }
 
 bool IsMaskToolActive() { return gToolActive; }

@@ -6,6 +6,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/layout/layout_document.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
@@ -34,7 +35,7 @@ void LayoutDocuments::Save(std::string path) {
     if (path.empty()) path = ChooseFile(kSaveTitleText, true);
     if (path.empty()) return;
     if (SaveLayoutDocument(m_open.layout, path) != PrefResult::Done) {
-        ShowError(kNotSavedText);
+        ShowError(TextWithWriteObstacle(kNotSavedText, path));
         return;
     }
     m_open.SetSavedDocument(path);
@@ -56,7 +57,7 @@ bool LayoutDocuments::ExportTo(const std::string& path) {
     }
     if (result.wasCancelled) return false;
     if (result.document != PrefResult::Done) {
-        ShowError(kNotSavedText);
+        ShowError(TextWithWriteObstacle(kNotSavedText, path));
     } else if (!result.missing.empty()) {
         std::string text = LoadString(kNotExportedText);
         for (const std::string& picture : result.missing) text += "\n" + picture;

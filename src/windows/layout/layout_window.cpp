@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/scoped_value.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -105,7 +106,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     page.EndTextEditing();
     open.changed = [] {};
     panelOfPage = nullptr;
-    if (!open.StoreNow()) ShowError(kNotSavedText);
+    if (!open.StoreNow()) ShowError(TextWithWriteObstacle(kNotSavedText, gPreferenceFile.Path()));
     SavePrinter(open.printer);
     SaveLayoutPrefs(gPreferenceFile, open.prefs);
 }

@@ -207,9 +207,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
         });
     }
     WriteLastExportPath(folder);
-    if (!result.failed.empty()) {
-        ShowWarning(TextWithFileNames(kNotCopiedText, result.failed));
-    }
+    if (!result.failed.empty()) ShowNotCopied(kNotCopiedText, result.failed, folder);
     const std::vector<std::string> unturned = TurnCopies(entries, result.copied, folder);
     if (!unturned.empty()) ShowWarning(TextWithFileNames(kNotTurnedText, unturned));
     return folder;

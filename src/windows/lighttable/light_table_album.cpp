@@ -3,6 +3,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
@@ -52,7 +53,8 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
 bool LightTableWindow::MayLoseChanges() const {
     constexpr int kChangesAreLostText = 62640;
     const HeldBackWindows heldBack;
-    return MessageBox(m_window, LoadString(kChangesAreLostText), LoadString(kWarningTitle),
+    return MessageBox(m_window, TextWithWriteObstacle(kChangesAreLostText, m_album->Folder()),
+                      LoadString(kWarningTitle),
                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
@@ -191,7 +193,8 @@ void LightTableWindow::CopyingEnded(const std::string& album,
     constexpr int kNotCopiedText = 62601;
     m_album->Edited();
     if (m_album->Is(album)) m_converter->CountAnew();
-    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotCopiedText, failed));
+    if (!failed.empty())
+        ShowNotCopied(kNotCopiedText, failed, GetFolderOfAlbum(album).value_or(""));
 }
 
 // What isn't copied yet leaves the album; its files stay where they are. The person is told, since

@@ -130,7 +130,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
             ShowWarning(kNameInUseText);
             return;
         case MoveResult::Failed:
-            ShowWarning(TextWithFileNames(kNotRenamedText, {path}));
+            ShowNotCopied(kNotRenamedText, {path}, RemovePathFileName(path));
             return;
         case MoveResult::Done:
             break;

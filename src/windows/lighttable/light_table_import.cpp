@@ -20,6 +20,7 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
     if (!request) return;
     m_importSource = NormalizePath(request->source);
     m_importTarget = NormalizePath(request->destination);
+    m_importMoves = request->naming.action == FileAction::kMove;
     m_importer = std::make_unique<CardImporter>(
         std::move(*request),
         CardImporter::Reports{
@@ -47,9 +48,8 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
     std::vector<std::string> arrived;
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);
     PicturesSaved(arrived);
-    if (!result.failed.empty()) {
-        ShowWarning(TextWithFileNames(kNotCopiedText, result.failed));
-    }
+    if (!result.failed.empty())
+        ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
     if (!result.notTaken.empty()) {
         ShowWarning(TextWithFileNames(kOtherKindsText, result.notTaken));
     }

@@ -8,6 +8,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/albums.h"
 #include "engine/session/host_identity.h"
@@ -286,7 +287,8 @@ bool LightTableWindow::OnDestroy() {
     m_copies->UpdateHiddenAlbums();
     m_album->Save();
     constexpr int kAlbumNotSavedText = 62641;
-    if (m_album->HasUnsavedChanges()) ShowError(kAlbumNotSavedText);
+    if (m_album->HasUnsavedChanges())
+        ShowError(TextWithWriteObstacle(kAlbumNotSavedText, m_album->Folder()));
     WriteLightTableLayout(GetLayout());
     std::vector<std::string> selected = m_overview->SelectedPaths();
     for (std::string& path : selected) path = ExtractPathFileName(path);

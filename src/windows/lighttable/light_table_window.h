@@ -249,6 +249,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     CardWatch m_cards;
     std::unique_ptr<CardImporter> m_importer;    // null when nothing is imported
     std::string m_importSource, m_importTarget;  // folders
+    bool m_importMoves = false;                  // the pictures leave the card
     ImportProgress m_importProgress;
 
     // --- Drag and drop ---

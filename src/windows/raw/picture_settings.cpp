@@ -9,12 +9,14 @@
 #include "dialogs/picture_advanced_plain_page.h"
 #include "dialogs/picture_settings.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
@@ -287,12 +289,14 @@ void PictureSettingsPanel::AttachPresets() {
 // The present values become those with which pictures of this camera begin.
 void PictureSettingsPanel::SetValuesForCamera() {
     if (HasCameraDevelopDefault() && !Confirm(kReplaceForCamera)) return;
-    if (SetCameraDevelopDefault(true) != CameraDefaultResult::kSaved) ShowError(kNotSavedForCamera);
+    if (SetCameraDevelopDefault(true) != CameraDefaultResult::kSaved)
+        ShowError(TextWithWriteObstacle(kNotSavedForCamera, gPreferenceFile.Path()));
 }
 
 void PictureSettingsPanel::ResetValuesForCamera() {
     if (!HasCameraDevelopDefault() || !Confirm(kDeleteForCamera)) return;
-    if (!ResetCameraDevelopDefault()) ShowError(kNotSavedForCamera);
+    if (!ResetCameraDevelopDefault())
+        ShowError(TextWithWriteObstacle(kNotSavedForCamera, gPreferenceFile.Path()));
 }
 
 // A change of the raw development concerns all frames, one of a frame only that.

@@ -7,11 +7,13 @@
 
 #include "dialogs/cloning.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/clone_session.h"
 #include "engine/session/frame_edits.h"
+#include "engine/settings/session_stores.h"
 #include "platform/menu.h"
 #include "platform/services.h"
 #include "windows/frames/frame_overlay.h"
@@ -249,7 +251,7 @@ class CloningDialog : public ToolDialog {
     bool CanClose(bool keepsChanges) override {
         if (!keepsChanges || m_session.Store()) return true;
         constexpr int kStrokesNotSavedText = 61850;
-        ShowError(kStrokesNotSavedText);
+        ShowError(TextWithWriteObstacle(kStrokesNotSavedText, gSessionFile.Path()));
         return false;
     }
 

@@ -11,6 +11,7 @@
 
 #include "dialogs/selective_color.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -638,7 +639,7 @@ class SelectiveDialog : public ToolDialog {
     void ImportPresets() {
         const ResourceFile file = ChoosePresetStore(m_window);
         if (file.IsOpen() && !ImportColorPresets(file, gPreferenceFile, TableForm()))
-            ShowError(kPresetsNotSavedText);
+            ShowError(TextWithWriteObstacle(kPresetsNotSavedText, gPreferenceFile.Path()));
     }
 
     // --- Masks and red eyes -----------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "dialogs/general_options.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
 #include "engine/frames/options_block.h"
@@ -269,7 +270,7 @@ class GeneralOptionsPage : public OptionsPage {
         if (id) {
             WritableGeneralSettings().internalSaveOptRsrcId = *id;
         } else {
-            ShowError(kSetNotStored);
+            ShowError(TextWithWriteObstacle(kSetNotStored, gPreferenceFile.Path()));
         }
     }
 };

@@ -9,6 +9,7 @@
 #include "dialogs/options.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/temp_files.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
@@ -200,7 +201,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         }
         Apply();
         if (takesAllAsShown) ForgetChosenFiles();
-        if (!SaveGeneralPreferences(HostPreferenceContext())) ShowError(kNotStored);
+        if (!SaveGeneralPreferences(HostPreferenceContext()))
+            ShowError(TextWithWriteObstacle(kNotStored, gPreferenceFile.Path()));
         m_done = true;
     }
 

@@ -6,6 +6,7 @@
 
 #include "dialogs/expert.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/tone_points.h"
 #include "engine/support/settings_report.h"
@@ -231,7 +232,8 @@ class ExpertDialog : public ChannelTableTool {
                           .extension = "txt",
                           .save = true};
         const std::vector<std::string> chosen = ChooseFiles(dialog);
-        if (!chosen.empty() && !WriteSettingsReportFile(chosen[0])) ShowError(m_window, kNotSaved);
+        if (!chosen.empty() && !WriteSettingsReportFile(chosen[0]))
+            ShowError(TextWithWriteObstacle(kNotSaved, chosen[0]));
     }
 
     CurveView m_curves;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dialogs/gradation.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/settings/session_stores.h"
@@ -192,7 +193,7 @@ class GradationDialog : public ToneTool {
         constexpr int kNotSaved = 60370;
         const ResourceFile store = ChoosePresetStore(m_window);
         if (!ImportGradationPresets(store, gPreferenceFile, CurrentFrame().toneBlocks))
-            ShowError(m_window, kNotSaved);
+            ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
     }
 
     void ImportCurveFile() {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "dialogs/motive.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/tone/motive_presets.h"
@@ -150,7 +151,8 @@ class MotiveDialog : public ToolDialog {
             if (!Confirm(m_window, kAskReplace)) return;
             result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
         }
-        if (result != MotiveSaveResult::Saved) ShowError(m_window, kNotSaved);
+        if (result != MotiveSaveResult::Saved)
+            ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
         FillMotivePresetCombo(m_window, kMotives, true);
         ShowValues();
     }

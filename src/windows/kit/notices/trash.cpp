@@ -7,6 +7,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/write_problem.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -25,6 +26,10 @@ bool DeleteForGood(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     const bool isTree = status && status->isFolder && !status->isLink;
     return isTree ? DeleteFolderTree(path) : unlink(path.c_str()) == 0;
+}
+
+void ShowWithReason(int textId, const std::vector<std::string>& paths, const std::string& reason) {
+    ShowWarning(TextWithFileNames(textId, paths) + (reason.empty() ? "" : "\n\n" + reason));
 }
 
 bool AskDeleteForGood(HWND owner, const std::vector<std::string>& paths) {
@@ -49,7 +54,9 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
         failed.insert(failed.end(), kept.begin(), kept.end());
         kept.clear();
     }
-    if (!failed.empty()) ShowWarning(TextWithFileNames(kNotDeleted, failed));
+    if (!failed.empty())
+        ShowWithReason(kNotDeleted, failed,
+                       DescribeWriteObstacle(RemovePathFileName(failed.front()), 0));
     kept.insert(kept.end(), failed.begin(), failed.end());
     return kept;
 }
@@ -62,6 +69,11 @@ std::string TextWithFileNames(int textId, const std::vector<std::string>& paths)
     }
     if (paths.size() > kMostNames) text += "\n... (" + std::to_string(paths.size()) + ")";
     return text;
+}
+
+void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
+                   bool isMove) {
+    ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
 }
 
 }  // namespace qm

@@ -20,10 +20,6 @@ constexpr int kNotRenamed = 61903;
 constexpr int kHasSubfolders = 61904;
 constexpr int kNotCopied = 61906;
 
-void TellAbout(int textId, const std::vector<std::string>& paths) {
-    ShowWarning(TextWithFileNames(textId, paths));
-}
-
 // A name that can't be shown came back with signs for what is missing in it.
 bool IsUnreadableName(const std::string& name, const std::string& typed) {
     constexpr std::string_view kMissing = "\uFFFD";
@@ -70,7 +66,7 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
         isTaken ? RenameResult::NameTaken : RenameWithoutReplacing(node.path, path);
     if (result == RenameResult::NameTaken) ShowWarning(kNameInUse);
     if (result != RenameResult::Done && result != RenameResult::NameTaken) {
-        TellAbout(kNotRenamed, {node.path});
+        ShowNotCopied(kNotRenamed, {node.path}, parent);
     }
     if (result != RenameResult::Done) return false;
     if (m_callbacks.folderRenamed) m_callbacks.folderRenamed(node.path, path);
@@ -86,7 +82,7 @@ std::optional<std::string> FolderTreeView::RemoveFolder(const std::string& path)
     int row = m_rows.FindPath(path);
     if (row < 0 || !m_rows[row].IsFolder()) return {};
     if (!m_rows[row].IsLink() && FindFirstSubfolder(path)) {
-        TellAbout(kHasSubfolders, {path});
+        ShowWarning(TextWithFileNames(kHasSubfolders, {path}));
         return {};
     }
     if (!MoveFilesToTrash(m_parent, {path}).empty()) return {};
@@ -126,7 +122,7 @@ bool FolderTreeView::DropFiles(const std::vector<std::string>& files, POINT poin
         if (m_callbacks.fileArrived) m_callbacks.fileArrived(file, isMove);
     }
     if (!dropped.arrived.empty()) Reload();
-    if (!dropped.failed.empty()) TellAbout(kNotCopied, dropped.failed);
+    if (!dropped.failed.empty()) ShowNotCopied(kNotCopied, dropped.failed, folder, isMove);
     return true;
 }
 

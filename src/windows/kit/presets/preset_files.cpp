@@ -1,6 +1,7 @@
 #include "windows/kit/presets/preset_files.h"
 
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"
@@ -23,7 +24,7 @@ std::optional<int32_t> SavePreset(HWND owner, ResourceFile& store, const NewPres
         return std::nullopt;
     }
     const auto id = SaveNamedResource(store, preset.type, preset.data, *name);
-    if (!id) ShowError(owner, kNotSaved);
+    if (!id) ShowError(TextWithWriteObstacle(kNotSaved, store.Path()));
     return id;
 }
 

@@ -5,6 +5,7 @@
 #include "dialogs/frame_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/number_text.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
@@ -296,7 +297,7 @@ void FramePage::SaveNewSettingsSet() {
     if (old && !Confirm(kReplaceQuestion)) return;
     const auto saved = SaveSettingsSet(gPreferenceFile, *name, CurrentFrame());
     if (!saved) {
-        ShowError(kNotSaved);
+        ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
     } else if (old == gGeneralSettings.internalDefaultSettingRsrcId) {
         WritableGeneralSettings().internalDefaultSettingRsrcId = *saved;
     }
