@@ -105,22 +105,6 @@ std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& 
     return request;
 }
 
-// One text for a batch: each reason once, above its files. It must fit on a screen; the log has
-// all.
-std::string JoinProblems(const std::vector<std::string>& problems) {
-    constexpr size_t kMostFiles = 12;
-    std::string text, lastReason;
-    for (size_t i = 0; i < std::min(problems.size(), kMostFiles); ++i) {
-        const size_t end = std::min(problems[i].rfind('\n'), problems[i].size());
-        const std::string reason = problems[i].substr(0, end);
-        if (i > 0 && problems[i] == problems[i - 1]) continue;
-        if (reason != lastReason) text += (text.empty() ? "" : "\n\n") + reason;
-        text += problems[i].substr(end);
-        lastReason = reason;
-    }
-    return problems.size() > kMostFiles ? text + "\n\u2026" : text;
-}
-
 WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
                             int index, int count, const std::optional<FormatOptions>& options) {
     const auto fail = [&](const std::string& problem) {
@@ -157,6 +141,20 @@ WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::s
     } catch (const std::exception& error) {  // measuring needs memory before the writer does
         return {WriteResult::kFailed, TextOfException(error) + "\n" + path};
     }
+}
+
+std::string JoinProblems(const std::vector<std::string>& problems) {
+    constexpr size_t kMostFiles = 12;
+    std::string text, lastReason;
+    for (size_t i = 0; i < std::min(problems.size(), kMostFiles); ++i) {
+        const size_t end = std::min(problems[i].rfind('\n'), problems[i].size());
+        const std::string reason = problems[i].substr(0, end);
+        if (i > 0 && problems[i] == problems[i - 1]) continue;
+        if (reason != lastReason) text += (text.empty() ? "" : "\n\n") + reason;
+        text += problems[i].substr(end);
+        lastReason = reason;
+    }
+    return problems.size() > kMostFiles ? text + "\n\u2026" : text;
 }
 
 SaveSummary SaveImage() {

@@ -19,6 +19,10 @@ WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::s
                        int index = 1, int count = 1,
                        const std::optional<FormatOptions>& options = {});
 
+// One text for several problems, each a reason with the path of its file in the last line: each
+// reason once, above its files. It fits on a screen.
+std::string JoinProblems(const std::vector<std::string>& problems);
+
 struct SaveSummary {
     std::vector<std::string> paths;  // of the files that were written
     int failures = 0;                // the person was told about them

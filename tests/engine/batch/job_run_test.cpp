@@ -332,7 +332,10 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     }
     std::filesystem::remove(File("second.tif"));
     auto plan = PlanJob(job, ChooseAllEntries(job));
-    EXPECT_TRUE(RunJobEntries(job, plan));
+    std::vector<std::string> problems;
+    const auto fail = [&](const std::string& problem) { problems.push_back(problem); };
+    EXPECT_TRUE(RunJobEntries(job, plan, {.failed = fail}));
+    EXPECT_EQ(problems, std::vector{"The image file can't be found.\n" + File("second.tif")});
     EXPECT_EQ(job.entries[0].Status(), JobStatus::kDone);
     EXPECT_EQ(job.entries[1].Status(), JobStatus::kFailed);
     EXPECT_EQ(job.entries[2].Status(), JobStatus::kDone);

@@ -389,6 +389,34 @@ TEST_F(JobWindowTest, SaysWhyNothingRunsThoughOtherEntriesWait) {
     });
 }
 
+// The window shows only a sign at the entry.
+TEST_F(JobWindowTest, SaysOnceWhyEntriesWereNotWritten) {
+    const std::string folder = m_home.Folder().File("missing");
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        gJob->output.path = folder + "/Pict";
+        Press(kStart);
+        const std::string reason = "The folder of this file doesn't exist.";
+        const std::string text = test::LastAlert();
+        EXPECT_TRUE(text.starts_with(reason + "\n" + folder + "/")) << text;
+        EXPECT_EQ(text.find(reason, 1), text.npos);
+        EXPECT_EQ(std::ranges::count(text, '\n'), 2) << "both files: " << text;
+
+        ASSERT_TRUE(SaveJob(*gJob, "Failing"));
+        test::WhenModal([&](HWND dialog) {
+            SelectAllLines(dialog, dialogs::multi_job::kJobs);
+            SendCommand(dialog, dialogs::multi_job::kJobs);
+            test::ClickItem(dialog, dialogs::multi_job::kResetsStatus);
+            test::AnswerAlert(IDOK);
+            test::ClickItem(dialog, dialogs::multi_job::kStart);
+            test::ClickItem(dialog, IDCANCEL);
+        });
+        RunMultiJobDialog(GetJobWindow());
+        EXPECT_EQ(test::LastAlert(), text);
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, TakesFramesOfTheWholePictureAlone) {
     RunSession([](HWND) {
         RunCommand(kJobsCommand);

@@ -97,16 +97,19 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
 std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file, int index,
                             int count, LentSession& loan, bool& isStopped) {
-    if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
-        return "its source has no numbered images";
-    if (!GetOutputTypeInfo(file.type).IsWritten()) return "this type can't be written";
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
-    if (const ImageError error = loan.Open(path); error != kNoImageError)
-        return GetImageErrorText(path, error);
-    if (!MakeEntryCurrent(entry)) return GetImageErrorText(path, kFrameOfOtherPicture);
+    const auto failWith = [&](ImageError error) {
+        return GetImageErrorReason(error) + "\n" + path;
+    };
+    // Images by number were those of scanners.
+    if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
+        return failWith(kCannotOpenImageFile);
+    if (const ImageError error = loan.Open(path); error != kNoImageError) return failWith(error);
+    if (!MakeEntryCurrent(entry)) return failWith(kFrameOfOtherPicture);
     const JobFrameExtras& extras = entry.settings.extras;
+    // A job adjusts no frame of the open picture.
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
-        return "a frame of the open picture isn't adjusted by a job";
+        return failWith(kImageFileError);
     WritableGeneralSettings().saveFileBatch = 1;  // frames are adjusted as in a batch
     const FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
     const WriteResult result =
@@ -121,7 +124,7 @@ std::string WriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file,
     try {
         return TryToWriteEntry(job, entry, file, index, count, loan, isStopped);
     } catch (const std::exception& error) {
-        return TextOfException(error);
+        return TextOfException(error) + "\n" + file.path;
     }
 }
 
@@ -204,6 +207,7 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
         }
         if (!problem.empty()) {
             GetErrorLog().WriteErrorLog("JobRun WriteEntry failed: " + file.path + ": " + problem);
+            if (watch.failed) watch.failed(problem);
         }
         // The next run goes on with the next number.
         ++job.output.options.counterOffset;

@@ -40,6 +40,8 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
 struct JobWatch {
     std::function<void(size_t entry)> changed = {};  // its status did
     std::function<bool()> isStopped = {};            // asked between two entries
+    // Why an entry wasn't written, with the path of a file in the last line.
+    std::function<void(const std::string& problem)> failed = {};
 };
 // Writes what the plan says and leaves the session as it was. Entries that fail are marked and have
 // a line in the error log. False when a person stopped it.

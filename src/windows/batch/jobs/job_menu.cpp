@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "engine/base/error_log.h"
+#include "engine/base/files/app_folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -86,7 +88,7 @@ bool Save(bool asksForName) {
     if (!name) return false;
     if (name == gJob->name && HasNewerFile(*gJob) && !ConfirmReplacing()) return false;
     if (!SaveJob(*gJob, *name)) {
-        ShowWarning(kCannotSave);
+        ShowJobNotSaved(*name);
         return false;
     }
     RefreshJobWindow();
@@ -97,17 +99,7 @@ bool Save(bool asksForName) {
 
 void OpenSavedJob(const std::string& name) {
     if (!ConfirmJobSaving()) return;
-    bool isStopped = false;
-    auto job = OpenJob(name, [&](const std::string& path) {
-        MissingPicture found = RunMissingFileDialog(GetJobWindow(), path);
-        isStopped = found.answer == MissingPicture::kStop;
-        return found;
-    });
-    if (job) {
-        ShowJob(std::move(job));
-    } else if (!isStopped) {
-        ShowWarning(kCannotOpen);
-    }
+    if (auto job = OpenJobAskingForPictures(GetJobWindow(), name)) ShowJob(std::move(job));
 }
 
 void DeleteSavedJobs(const std::vector<std::string>& names, const std::string& question) {
@@ -197,6 +189,22 @@ void StartNewJob() {
 
 void SaveOpenJob() {
     if (MayChangeJob() && gJob) Save(false);
+}
+
+std::optional<Job> OpenJobAskingForPictures(HWND owner, const std::string& name) {
+    bool isStopped = false;
+    auto job = OpenJob(name, [&](const std::string& path) {
+        MissingPicture found = RunMissingFileDialog(owner, path);
+        isStopped = found.answer == MissingPicture::kStop;
+        return found;
+    });
+    if (!job && !isStopped) ShowWarning(LoadString(kCannotOpen) + "\n" + name);
+    return job;
+}
+
+void ShowJobNotSaved(const std::string& name) {
+    const std::string text = LoadString(kCannotSave) + "\n" + name;
+    ShowWarning(TextWithWriteObstacle(text, CreateJobsFolder().value_or("")));
 }
 
 bool ConfirmJobSaving() {

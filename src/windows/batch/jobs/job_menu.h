@@ -1,6 +1,12 @@
 // The menu "Job" of the job window: makes, opens, closes, saves and deletes jobs.
 #pragma once
 
+#include <optional>
+#include <string>
+
+#include "engine/batch/jobs/job.h"
+#include "platform/window.h"
+
 namespace qm {
 
 // Below its button in the job window.
@@ -9,6 +15,11 @@ void RunJobMenu(int button);
 // These have keys of their own.
 void StartNewJob();
 void SaveOpenJob();
+
+// A saved job. Asks for pictures that aren't where they were. Nothing when the person has stopped
+// it, or was told that it can't be opened.
+std::optional<Job> OpenJobAskingForPictures(HWND owner, const std::string& name);
+void ShowJobNotSaved(const std::string& name);
 
 // Asks about unsaved changes of the open job. False when the person wants to go on working.
 bool ConfirmJobSaving();

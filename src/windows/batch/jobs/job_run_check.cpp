@@ -1,6 +1,7 @@
 #include "windows/batch/jobs/job_run_check.h"
 
 #include "engine/base/text/filled_text.h"
+#include "engine/batch/save_frames.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
@@ -31,6 +32,10 @@ bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
         return false;
     }
     return !problems.replacesFiles || Confirm(kReplaceDocuments);
+}
+
+void ShowJobFailures(const std::vector<std::string>& problems) {
+    if (!problems.empty()) ShowError(JoinProblems(problems));
 }
 
 void ShowNothingToRun(HWND owner, int textId, const std::string& reset) {

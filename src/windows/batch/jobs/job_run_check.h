@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/batch/jobs/job_run.h"
 #include "platform/window.h"
@@ -10,6 +11,9 @@ namespace qm {
 
 // False when the run must not begin.
 bool ConfirmJobRun(HWND owner, const JobProblems& problems);
+
+// After a run, so that nothing holds it up: which files weren't written, and why.
+void ShowJobFailures(const std::vector<std::string>& problems);
 
 // Nothing runs, since all that was chosen has run before. `textId` says so, and that it can run
 // again with what is called `reset`.

@@ -76,7 +76,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     // All of it: entries, buttons, output.
     void Refresh();
     void ShowButtons();
-    void Run(const std::vector<PlannedFile>& plan);
+    std::vector<std::string> Run(const std::vector<PlannedFile>& plan);
 
  private:
     bool OnInitDialog() override;
@@ -479,12 +479,12 @@ void JobWindow::Start() {
     }
     if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) return;
     SetHelpLine("");
-    Run(plan);
+    ShowJobFailures(Run(plan));
 }
 
-void JobWindow::Run(const std::vector<PlannedFile>& plan) {
+std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
     StopJobThumbnailWorker();
-    std::vector<std::string> saved;
+    std::vector<std::string> saved, problems;
     {
         const ScopedValue running(gIsRunning, true);
         ShowButtons();
@@ -497,12 +497,14 @@ void JobWindow::Run(const std::vector<PlannedFile>& plan) {
             if (gJob->entries[entry].Status() == JobStatus::kDone)
                 saved.push_back(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
         };
-        RunJobEntries(*gJob, plan, {.changed = show});
+        const auto fail = [&](const std::string& problem) { problems.push_back(problem); };
+        RunJobEntries(*gJob, plan, {.changed = show, .failed = fail});
     }
     // Albums and the light table hear of nothing while the session is lent.
     if (!saved.empty()) TheSessionView().PicturesSaved(saved);
     StartJobThumbnailWorker(*gJob);
     Refresh();
+    return problems;
 }
 
 // Stops a run. An unsaved job stays open without the window.
@@ -547,7 +549,9 @@ void RefreshJobButtons() {
     if (IsJobManagerOpen()) gWindow->ShowButtons();
 }
 
-void RunPlannedFiles(const std::vector<PlannedFile>& plan) { gWindow->Run(plan); }
+std::vector<std::string> RunPlannedFiles(const std::vector<PlannedFile>& plan) {
+    return gWindow->Run(plan);
+}
 void ShowJob(std::optional<Job> job) { gWindow->Show(std::move(job)); }
 
 }  // namespace qm

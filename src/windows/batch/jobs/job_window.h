@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/batch/jobs/job_run.h"
@@ -23,7 +24,8 @@ bool IsJobRunning();
 // For the dialog that runs several jobs: each of them is shown, run as it was planned, and followed
 // by the next one.
 void ShowJob(std::optional<Job> job);
-void RunPlannedFiles(const std::vector<PlannedFile>& plan);
+// Answers what went wrong, for `ShowJobFailures`.
+std::vector<std::string> RunPlannedFiles(const std::vector<PlannedFile>& plan);
 
 // After something changed that the window shows: entries, units, what is edited.
 void RefreshJobWindow();

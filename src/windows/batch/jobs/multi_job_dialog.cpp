@@ -1,6 +1,7 @@
 #include "windows/batch/jobs/multi_job_dialog.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <set>
 #include <string>
@@ -18,7 +19,6 @@
 #include "windows/batch/jobs/job_menu.h"
 #include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_window.h"
-#include "windows/batch/jobs/missing_picture_dialog.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/dialogs/dialog_panel.h"
@@ -32,8 +32,7 @@ namespace qm {
 using namespace dialogs::multi_job;
 namespace {
 
-constexpr int kSameFiles = 151, kCannotSave = 62411, kCannotOpen = 62412,
-              kAllHaveRun = 62493;  // texts
+constexpr int kSameFiles = 151, kAllHaveRun = 62493;  // texts
 
 struct PlannedJob {
     Job job;
@@ -138,6 +137,7 @@ class MultiJobDialog : public DialogPanelBase {
             // Stop may have been pressed between two jobs.
             LetWindowAnswer(m_window);
         }
+        ShowJobFailures(std::exchange(m_problems, {}));
     }
 
     // Nothing when one of them can't be opened.
@@ -151,12 +151,8 @@ class MultiJobDialog : public DialogPanelBase {
     }
 
     bool Open(const std::string& name) {
-        auto job = OpenJob(
-            name, [this](const std::string& path) { return RunMissingFileDialog(m_window, path); });
-        if (!job) {
-            ShowWarning(LoadString(kCannotOpen) + "\n" + name);
-            return false;
-        }
+        auto job = OpenJobAskingForPictures(m_window, name);
+        if (!job) return false;
         ShowJob(std::move(job));
         return true;
     }
@@ -181,16 +177,17 @@ class MultiJobDialog : public DialogPanelBase {
         const std::vector<PlannedFile> plan = Plan();
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
-        RunPlannedFiles(plan);
+        std::ranges::move(RunPlannedFiles(plan), std::back_inserter(m_problems));
         // What became of the entries isn't worth the changes that another run has saved.
         if (!HasNewerFile(*gJob) && !SaveJob(*gJob, name)) {
-            ShowWarning(LoadString(kCannotSave) + "\n" + name);
+            ShowJobNotSaved(name);
             return false;
         }
         return !IsProgressAborted();
     }
 
     bool m_isRunning = false;
+    std::vector<std::string> m_problems;  // of all jobs
 };
 
 }  // namespace
