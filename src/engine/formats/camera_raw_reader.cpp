@@ -5,6 +5,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"
@@ -103,7 +104,10 @@ ImageError CameraRawReader::MakeCopy() {
     // Who has stopped it needs no text.
     if (IsProgressAborted()) return kReadFailed;
     GetErrorLog().WriteErrorLog("CameraRawReader MakeCopy failed: " + m_path);
-    return kReadUnknownRaw;
+    constexpr int64_t kLeastSpace = 1 << 20;  // bytes
+    const bool isWritable =
+        DescribeWriteObstacle(RemovePathFileName(place.path), kLeastSpace).empty();
+    return isWritable ? kReadUnknownRaw : kReadDiskFull;
 }
 
 // Of a camera whose colours the program doesn't develop itself.

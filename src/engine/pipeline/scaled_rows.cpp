@@ -5,6 +5,7 @@
 #include "engine/base/threads/parallel.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/reader_colors.h"
+#include "engine/formats/unopened_file.h"
 #include "engine/frames/image_job.h"
 #include "engine/tone/final_tone.h"
 
@@ -35,8 +36,7 @@ ImageError ImageErrorOf(ImageError readResult) {
 
 JobPicture OpenJobPicture(const ImageJob& job, bool readsDeep, int32_t smallestSide) {
     auto reader = OpenImageFile(job.source.path, smallestSide, job.source.useReducedImage);
-    if (!reader) return {.error = kImageFileDeleted};
-    if (!reader->IsOpen()) return {.error = kCannotOpenImageFile};
+    if (!reader || !reader->IsOpen()) return {.error = ExplainUnopenedFile(job.source.path)};
     auto colors = std::make_shared<ReaderColors>(
         MakeReaderColors(job.settings, DescribeTonePicture(job.source)));
     // The road matches the colours itself, after scaling.

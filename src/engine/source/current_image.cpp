@@ -14,9 +14,9 @@
 #include "engine/color/profile_inspection.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
-#include "engine/formats/file_kinds.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/formats/unopened_file.h"
 #include "engine/frames/frame_source.h"
 #include "engine/pipeline/image_rows.h"
 #include "engine/settings/device_file_names.h"
@@ -103,7 +103,7 @@ FramedPicture DescribeFramedPicture() {
 
 ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth depth) {
     const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status) return kImageFileDeleted;
+    if (!status) return ExplainUnopenedFile(path);
     CurrentImage found;
     found.modified = status->modified;
     found.fileSize = status->size;
@@ -112,10 +112,7 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
     if (error) found.path = path;
 
     const std::unique_ptr<ImageReader> reader = OpenReader(found.path, false);
-    if (!reader) {
-        const bool isNamedRaw = ImageFileKindByName(found.path) == FileKind::kCameraRaw;
-        return isNamedRaw ? kReadUnknownRaw : kReadBadData;
-    }
+    if (!reader) return ExplainUnopenedFile(found.path);
     const bool isQuick = depth == ReadDepth::kQuick;
     if (const ImageError result = reader->ReadImageInfo(&found.info, isQuick);
         result != kNoImageError)

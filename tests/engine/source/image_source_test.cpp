@@ -194,6 +194,21 @@ TEST_F(ImageSourceTest, KeepsTheImageWhenAnotherCannotBeOpened) {
     EXPECT_EQ(ListedNames(), std::vector<std::string>{"one.tif"});
 }
 
+// People who are told that a sound picture is damaged may delete it.
+TEST_F(ImageSourceTest, CallsNoPictureDamagedThatItMayNotOpen) {
+    if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
+    CurrentImage image;
+    for (const char* const name : {"a.jpg", "a.nef"}) {
+        const std::string path = m_home.Folder().File(name);
+        ASSERT_TRUE(SaveFileAtomically(path, "no picture"));
+        const ImageError damaged = DescribeImageFile(path, image);
+        EXPECT_TRUE(damaged == kReadBadData || damaged == kReadUnknownRaw) << name;
+        const test::NoOpenFiles noPermission;
+        EXPECT_EQ(DescribeImageFile(path, image), kCannotOpenImageFile) << name;
+    }
+    EXPECT_EQ(DescribeImageFile(m_home.Folder().File("b.jpg"), image), kImageFileDeleted);
+}
+
 TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
     for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
