@@ -10,6 +10,7 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/save_frames.h"
@@ -258,7 +259,10 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     if (!isWritten && folder.errorFolder.empty()) return HotFolderResult::kStays;
     const std::string& target = isWritten ? folder.archiveFolder : folder.errorFolder;
     const bool isGone = target.empty() ? DeleteWithCompanion(path) : MoveInto(target, path);
-    if (!isGone) LogFailure("MoveOriginal", path, {});
+    if (!isGone)
+        LogFailure(
+            "MoveOriginal", path,
+            DescribeCopyObstacle({path}, target.empty() ? folder.inputFolder : target, true));
     if (isGone) gFinished.erase(path);
     if (!isGone && isWritten && !wasFinished) gFinished[path] = {folder, *before, output};
     return isGone ? HotFolderResult::kMoved : HotFolderResult::kStays;

@@ -49,14 +49,15 @@ std::optional<std::string> DocumentPath() {
     return folder;
 }
 
+bool IsAway(const std::string& folder) { return !IsFolder(folder) || IsDiskAway(folder); }
+
 std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& settings) {
     const std::string& input = settings.inputFolder;
     if (input.empty() || settings.outputFolder.empty()) return HotFolderProblem{.text = kNoInput};
     for (const std::string* const folder :
          {&input, &settings.outputFolder, &settings.archiveFolder, &settings.errorFolder}) {
         if (folder->empty()) continue;
-        if (!IsFolder(*folder) || IsDiskAway(*folder))
-            return HotFolderProblem{.text = kNoFolder, .name = *folder};
+        if (IsAway(*folder)) return HotFolderProblem{.text = kNoFolder, .name = *folder};
         if (access(folder->c_str(), W_OK | X_OK) != 0)
             return HotFolderProblem{.text = kNotWritable, .name = *folder};
         // Results would be processed again and again.
@@ -217,10 +218,14 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     std::map<std::string, Arrival>::iterator next;
     m_missingFolder.clear();
     for (Folder& folder : m_folders) {
+        const HotFolderSettings& settings = folder.settings;
+        if (IsAway(settings.inputFolder)) {
+            m_missingFolder = settings.inputFolder;
+            continue;
+        }
         Scan(folder);
-        const std::string& output = folder.settings.outputFolder;
-        if (!IsFolder(output) || IsDiskAway(output)) {
-            m_missingFolder = output;
+        if (IsAway(settings.outputFolder)) {
+            m_missingFolder = settings.outputFolder;
             continue;
         }
         const int64_t space = GetFreeDiskSpace(folder.settings.outputFolder).value_or(0);

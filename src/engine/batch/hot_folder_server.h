@@ -51,7 +51,7 @@ class HotFolderServer {
     // complete. `begins` hears its name before. False when there was none.
     bool Step(const std::function<void(const std::string& name)>& begins = {});
 
-    // An output folder that is away now, with its disk for instance. Its pictures wait for it.
+    // An input or output folder that is away now, with its disk for instance. Pictures wait for it.
     const std::string& MissingFolder() const { return m_missingFolder; }
     // Since the start.
     int CountWritten() const { return m_written; }

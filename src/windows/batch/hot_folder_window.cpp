@@ -123,8 +123,10 @@ class UnseenHotFolderPanel : public HotFolderPanel {
         m_library.signal(message);
     }
     void ShowState(State state, const std::string& detail) override {
-        const bool isNew = state != std::exchange(m_state, state);
-        if (!isNew || state == State::kStopped) return;
+        const bool isSame = state == m_state && detail == m_detail;
+        m_state = state;
+        m_detail = detail;
+        if (isSame || state == State::kStopped) return;
         Say(kHotFolderState, state == State::kProcessing ? "processing" : "waiting");
         Say(kHotFolderFile, detail.empty() ? " " : detail);
     }
@@ -162,6 +164,7 @@ class UnseenHotFolderPanel : public HotFolderPanel {
     const HotFolderDialog& m_library;
     HWND m_dialog;
     State m_state = State::kStopped;
+    std::string m_detail;
 };
 
 }  // namespace

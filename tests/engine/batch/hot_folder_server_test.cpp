@@ -336,6 +336,16 @@ TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsIsAway) {
     EXPECT_EQ(Names("archive"), NameList{"a.tif"});
 }
 
+TEST_F(HotFolderServerTest, TellsThatItsInputFolderIsGone) {
+    HotFolderServer server = MakeServer();
+    std::filesystem::rename(File("in"), File("renamed"));
+    EXPECT_FALSE(server.Step());
+    EXPECT_EQ(server.MissingFolder(), File("in"));
+    std::filesystem::rename(File("renamed"), File("in"));
+    EXPECT_FALSE(server.Step());
+    EXPECT_EQ(server.MissingFolder(), "");
+}
+
 TEST_F(HotFolderServerTest, KeepsOriginalsWhileTheDiskIsFullAndGoesOnWithWhatFits) {
     const std::string disk = File("out"), filler = File("out/filler");
     if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=9m") != 0) GTEST_SKIP();
