@@ -383,8 +383,8 @@ bool Printer::LoadSettings(std::span<const uint8_t> settings) {
 }
 
 bool Printer::StartDoc(std::string_view title, const std::string& folder) {
+    if (m_state) m_state->error.clear();
     if (!m_state || m_state->page || !IsValid()) return false;
-    m_state->error.clear();
     m_state->title = ToQt(title);
     // A file is made beside the one that it replaces.
     m_state->target = m_state->PdfPath();

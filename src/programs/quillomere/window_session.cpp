@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <system_error>
 #include <thread>
@@ -94,7 +95,7 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
 std::string RunWindowSession(const WindowOrder& order) {
     const bool receives = !order.receiveFolder.empty();
     if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
-        return order.receiveFolder + ": can't be written to";
+        return order.receiveFolder + ": " + std::strerror(errno);
     }
     // The others are programs of their own.
     const bool isWholeProgram = !receives && !order.watchesFolders && !order.onlyLightTable &&

@@ -189,7 +189,8 @@ class PrintJob {
     }
 
     void ShowProblem() {
-        ShowNotPrinted(m_owner, m_problem.empty() ? m_printer.ErrorText() : m_problem);
+        if (m_problem.empty()) return ShowPrintError(m_owner, m_printer);
+        ShowNotPrinted(m_owner, m_problem);
     }
 
     const HWND m_owner;

@@ -10,6 +10,7 @@ constexpr int kPrintingText = 62701;
 constexpr int kMakingPictureText = 62702;
 constexpr int kUnreadableText = 62703;  // pictures of a layout
 constexpr int kNotPrintedText = 62704;
+constexpr int kNoPrinterText = 62705;
 constexpr int kPdfFilterText = 62706;
 constexpr int kSavePdfText = 62707;
 constexpr int kPageText = 62708;  // "Page %s/%s"

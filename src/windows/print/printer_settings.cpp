@@ -60,7 +60,9 @@ void ShowNotPrinted(HWND owner, const std::string& reason) {
 }
 
 void ShowPrintError(HWND owner, const Printer& printer) {
-    ShowNotPrinted(owner, printer.ErrorText());
+    std::string reason = printer.ErrorText();
+    if (reason.empty() && !printer.IsValid()) reason = LoadString(kNoPrinterText);
+    ShowNotPrinted(owner, reason);
 }
 
 }  // namespace qm

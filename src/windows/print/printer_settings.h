@@ -15,9 +15,8 @@ void SavePrinter(const Printer& printer);
 LayoutPaper PaperOf(const Printer& printer);
 std::string DescribeMedia(const Printer& printer);  // "A4, Portrait"
 
-// Tells why a document wasn't printed...
+// Tells why a document wasn't printed: with a reason, or with what printer and disk say.
 void ShowNotPrinted(HWND owner, const std::string& reason);
-// ...as far as the printing system says it.
 void ShowPrintError(HWND owner, const Printer& printer);
 
 }  // namespace qm
