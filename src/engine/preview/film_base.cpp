@@ -199,6 +199,19 @@ bool ReadMeasuredPicture(const DoubleRect& area, PreviewGeometry& geometry,
     return ReadDevelopedPicture(area, size, picture) == kNoImageError;
 }
 
+// A zoomed preview may not show all of a frame that was never measured. What is delivered would be
+// measured on the file then, and so is this.
+std::optional<std::array<float, 8>> MeasureShownFilm(const PreviewPicture& shown,
+                                                     const FrameSettings& frame) {
+    const auto film = MeasureFrameWhiteBlack(shown, GetPreviewGeometry(), frame, gFilmTolerance);
+    if (film || frame.filmMask != kUnmeasuredFilmMask) return film;
+    PreviewGeometry geometry;
+    PreviewPicture picture;
+    if (!ReadMeasuredPicture({0, 0, gCurrentImage.width, gCurrentImage.height}, geometry, picture))
+        return std::nullopt;
+    return MeasureFrameWhiteBlack(picture, geometry, frame, gFilmTolerance);
+}
+
 LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& place) {
     LevelHistograms levels;
     const Rows<const uint8_t> rows = std::as_const(picture.rows).As<uint8_t>();
@@ -269,8 +282,7 @@ void UpdateFilmBase(FrameSettings& frame) {
             gMeasured.frames, [&](const Measurement& measured) { return measured.IsFor(frame); });
         if (known != gMeasured.frames.end()) {
             frame.filmMask = known->filmMask;
-        } else if (const auto mask = MeasureFrameWhiteBlack(picture, GetPreviewGeometry(), frame,
-                                                            gFilmTolerance)) {
+        } else if (const auto mask = MeasureShownFilm(picture, frame)) {
             frame.filmMask = *mask;
             Remember(gMeasured.frames,
                      Measurement{frame.frameRect, frame.fineRotation, gFilmTolerance,

@@ -33,4 +33,17 @@ PackedDib OverviewPicture::Render(const FrameSettings& frame) const {
     return RenderPreviewPicture(developed.Find(m_picture), frame);
 }
 
+PackedDib OverviewPicture::RenderPlain(const FrameSettings& frame) const {
+    PackedDib pixels = CreateDib(m_picture.Height(), m_picture.Width(), 32, true);
+    if (!pixels) return pixels;
+    if (!m_picture.IsDeep()) {
+        PackPreviewRows(m_picture.rows.As<uint8_t>(), GetDibRows(pixels));
+        return pixels;
+    }
+    DevelopedPicture developed;
+    developed.Develop(m_picture);
+    RenderPreviewBase(developed.Find(m_picture), &frame, GetDibRows(pixels));
+    return pixels;
+}
+
 }  // namespace qm

@@ -1,5 +1,5 @@
 // The whole picture, small, with the corrections of a frame: for windows that show where a zoomed
-// preview lies in it.
+// preview lies in it, and for small pictures of what that leaves out.
 #pragma once
 
 #include "engine/preview/preview_picture.h"
@@ -14,6 +14,9 @@ class OverviewPicture {
     bool Read(SIZE largest);
     explicit operator bool() const { return static_cast<bool>(m_picture); }
     PackedDib Render(const FrameSettings& frame) const;
+    // Before all corrections, in the colours of the file. Deep pictures would be far too dark
+    // without tones: they have those of the preview's base.
+    PackedDib RenderPlain(const FrameSettings& frame) const;
 
  private:
     PreviewPicture m_picture;  // as its file has it

@@ -182,7 +182,12 @@ TEST_F(SameLooksTest, OfFramesOnThePreviewAndInJobs) {
             const double angle = i % 5 == 0 ? part(-0.4, 0.4) : 0;
             const DoubleRect place{part(0.8, 1.2), part(0.7, 0.9), part(1.2, 1.6), part(1, 1.3)};
             PlaceFrame(frame, place, angle);
-            RefreshPreviewFromStore();
+            // On a zoomed preview parts of the frame are missing.
+            if (i % 4 == 3) {
+                ZoomPreviewTo({0, 0, 1.5, 1.1}, ZoomMargin::kNone);
+            } else {
+                RefreshPreviewFromStore();
+            }
             SCOPED_TRACE(std::string(change.name) + ", " + std::to_string(bits) + " bits, " +
                          std::to_string(i));
 

@@ -12,6 +12,7 @@
 #include "engine/image/image_error.h"
 #include "engine/image/oriented_rows.h"
 #include "engine/preview/film_base.h"
+#include "engine/preview/overview_picture.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
@@ -62,6 +63,24 @@ void CorrectBase(const PreviewPicture& picture, const FrameSettings& frame,
     }
 }
 
+// Of a frame that doesn't lie in the zoomed part, or not all of it. False for others.
+bool RenderThumbnailFromOverview(PreviewGeometry geometry, JobEntry& entry) {
+    constexpr SIZE kOverview{600, 600};
+    const DoubleRect visible = geometry.VisiblePart();
+    const FrameSettings& frame = entry.Frame();
+    const DoubleRect& box = frame.frameRect;
+    const bool isShown = box.x >= visible.x && box.y >= visible.y &&
+                         box.x + box.width <= visible.x + visible.width &&
+                         box.y + box.height <= visible.y + visible.height;
+    OverviewPicture overview;
+    if (isShown || !overview.Read(kOverview)) return false;
+    geometry.visible.reset();
+    entry.thumbnail =
+        Share(MakeFrameThumbnail(overview.RenderPlain(frame), geometry, frame, kLargest));
+    entry.corrected = Share(MakeFrameThumbnail(overview.Render(frame), geometry, frame, kLargest));
+    return true;
+}
+
 PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
     const Orientation orientation = GetFrameOrientation(frame);
     const PackedDib lying = Turn(thumbnail, InverseOrientation(orientation));
@@ -85,6 +104,7 @@ void RenderThumbnailFromPreview(JobEntry& entry) {
     if (!HasPreview()) return;
     const PreviewGeometry geometry = GetPreviewGeometry();
     const FrameSettings& frame = entry.Frame();
+    if (IsPreviewZoomed() && RenderThumbnailFromOverview(geometry, entry)) return;
     entry.thumbnail = Share(MakeFrameThumbnail(CopyPlainPixels(), geometry, frame, kLargest));
     entry.corrected = Share(MakeFrameThumbnail(PreviewDisplay(), geometry, frame, kLargest));
 }
