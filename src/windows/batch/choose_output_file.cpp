@@ -125,7 +125,10 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
     // Its dialog shows another folder then, where nobody would look for the pictures.
     if (const std::string last = LastFolder(); !last.empty() && !IsThere(last))
         ShowWarning(LoadString(kNoFolder) + "\n" + last);
-    if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options)) return {};
+    FormatOptions format = LoadFormatOptions(gPreferenceFile);
+    if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options, format)) return {};
+    SaveJpegOptions(gPreferenceFile, format.jpeg);
+    SaveOutputOptions(gPreferenceFile, format.dcs);
     SetBatchNamingOptions(options, WritableGeneralSettings());
     type = options.filterIndex - 1;
     return options.name;

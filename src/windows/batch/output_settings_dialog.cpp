@@ -50,20 +50,20 @@ constexpr NamingRow kRows[kMostNamingRows] = {
 class OutputSettingsDialog : public DialogPanelBase {
  public:
     OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
-                         const FrameList& frames, BatchNamingOptions options, FormatOptions* format)
+                         const FrameList& frames, BatchNamingOptions options,
+                         const FormatOptions& format)
         : DialogPanelBase(owner, kDialog),
           m_types(types),
           m_folder(std::move(folder)),
           m_frames(frames.empty() ? FrameList{FrameSettings()} : frames),
           m_options(std::move(options)),
-          m_rows(SplitNameIntoRows(m_options.name)) {
-        if (format) m_format = *format;
-    }
+          m_rows(SplitNameIntoRows(m_options.name)),
+          m_format(format) {}
 
-    bool Ask(BatchNamingOptions& options, FormatOptions* format) {
+    bool Ask(BatchNamingOptions& options, FormatOptions& format) {
         if (!Run() || !m_accepted) return false;
         options = m_options;
-        if (format) *format = *m_format;
+        format = m_format;
         return true;
     }
 
@@ -91,7 +91,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     std::vector<std::string> m_rows;
     LayoutTable m_places;
     AlbumFields m_albums{kSaveToAlbum, kAlbums, kNewAlbum};
-    std::optional<FormatOptions> m_format;  // nothing: those of the preferences
+    FormatOptions m_format;
     bool m_accepted = false;
     bool m_isWriting = false;  // the fields, by the dialog itself
 };
@@ -261,9 +261,9 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
             return true;
         case kTypeOptions:
             if (Type().type == OutputType::Dcs) {
-                ShowDcsOptionsDialog(m_window, m_format ? &m_format->dcs : nullptr);
+                ShowDcsOptionsDialog(m_window, &m_format.dcs);
             } else {
-                ShowJpegOptionsDialog(m_window, m_format ? &m_format->jpeg : nullptr);
+                ShowJpegOptionsDialog(m_window, &m_format.jpeg);
             }
             return true;
         case kPadsIndex:
@@ -308,7 +308,7 @@ void OutputSettingsDialog::Accept() {
 }  // namespace
 
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   const FrameList& frames, BatchNamingOptions& options, FormatOptions* format) {
+                   const FrameList& frames, BatchNamingOptions& options, FormatOptions& format) {
     return OutputSettingsDialog(owner, types, folder, frames, options, format).Ask(options, format);
 }
 

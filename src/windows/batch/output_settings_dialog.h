@@ -13,10 +13,9 @@
 namespace qm {
 
 // The names of a batch. `options` gets the full path as its name. The example shows the name that
-// the first one of `frames` will get. `format` is what the person chooses for the type, without it
-// the choice is stored in the preferences. False, and nothing changed, when the person cancelled.
+// the first one of `frames` will get. `format` is what the person chooses for the type. False, and
+// nothing changed, when the person cancelled.
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   const FrameList& frames, BatchNamingOptions& options,
-                   FormatOptions* format = nullptr);
+                   const FrameList& frames, BatchNamingOptions& options, FormatOptions& format);
 
 }  // namespace qm

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "dialogs/special_options.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/options_block.h"
@@ -33,11 +35,19 @@ class SpecialOptionsPage : public OptionsPage {
                         kLimitGamma,  kChooseAlbumFolder, kCacheSize};
     }
 
-    // A grey picture is made through a coloured filter.
+    // A grey preview is made through a coloured filter. Finished grey images are then, too, so
+    // white comes back with the colours.
     static void SetMonochrome(bool isOn) {
+        static bool wasWhite = false;
         GeneralSettings& settings = WritableGeneralSettings();
         settings.specialPrescanMonochrome = isOn;
-        if (isOn && settings.specialColourFilter == kWhite) settings.specialColourFilter = kGreen;
+        const int filter = settings.specialColourFilter;
+        if (isOn) {
+            wasWhite = filter == kWhite;
+            if (wasWhite) settings.specialColourFilter = kGreen;
+        } else if (std::exchange(wasWhite, false) && filter == kGreen) {
+            settings.specialColourFilter = kWhite;
+        }
     }
 
     void ShowOtherOptions() override {

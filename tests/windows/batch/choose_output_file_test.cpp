@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "dialogs/jpeg_options.h"
 #include "dialogs/output_settings.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/output_names.h"
+#include "engine/formats/jpeg_options.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/lighttable/albums.h"
@@ -19,6 +21,7 @@
 #include "support/windows/dialog_input.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/jobs/job_output_choice.h"
+#include "windows/kit/controls/dialog_items.h"
 
 namespace qm {
 using namespace dialogs::output_settings;
@@ -225,6 +228,25 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     EXPECT_NE(std::filesystem::path(*ReadOutputLocation()).parent_path().string() + "/", album);
+}
+
+TEST_F(ChooseOutputFileTest, CancelLeavesTheQualityOfJpegFiles) {
+    constexpr int kJpeg = 2;
+    WritableGeneralSettings().saveFileBatch = 1;
+    const JpegOptions before = LoadJpegOptions(gPreferenceFile);
+    for (const int end : {IDCANCEL, IDOK}) {
+        test::WhenModal([end](HWND dialog) {
+            test::ChooseEntry(dialog, kType, kJpeg);
+            test::WhenModal([](HWND options) {
+                SetTrackbarPos(options, dialogs::jpeg_options::kQuality, 1);
+                test::ClickItem(options, IDOK);
+            });
+            test::ClickItem(dialog, kTypeOptions);
+            test::ClickItem(dialog, end);
+        });
+        EXPECT_EQ(ChooseOutputFile(nullptr), end == IDOK);
+        EXPECT_EQ(LoadJpegOptions(gPreferenceFile) == before, end == IDCANCEL);
+    }
 }
 
 TEST_F(ChooseOutputFileTest, ABatchFindsItsFolderAgain) {

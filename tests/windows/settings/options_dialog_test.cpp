@@ -489,6 +489,21 @@ TEST_F(OptionsDialogTest, APreviewCanBeGrey) {
     EXPECT_EQ(MeasurePreviewDisplay({30, 20}, 1), colored);
 }
 
+TEST_F(OptionsDialogTest, AGreyPreviewChangesTheFilterOnlyMeanwhile) {
+    const auto switchGrey = [](HWND dialog) {
+        ShowTab(dialog, kSpecial);
+        test::ClickItem(PageOf(dialog, kSpecial), special::kMonochrome);
+        test::ClickItem(dialog, IDOK);
+    };
+    for (const int chosen : {0, 2, 3}) {
+        WritableGeneralSettings().specialColourFilter = static_cast<uint8_t>(chosen);
+        Run(switchGrey);
+        EXPECT_EQ(gGeneralSettings.specialColourFilter, chosen == 0 ? 2 : chosen);
+        Run(switchGrey);
+        EXPECT_EQ(gGeneralSettings.specialColourFilter, chosen);
+    }
+}
+
 TEST_F(OptionsDialogTest, AfterUndoAndCancelThePreviewShowsWhatTheFrameHas) {
     OpenPicture();
     for (size_t channel : {kRedTone, kGreenTone, kBlueTone})

@@ -63,7 +63,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
     FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
     const FrameList first = job.entries.empty() ? FrameList() : FrameList{job.entries[0].Frame()};
-    if (!RunSaveDialog(owner, types, SplitPath(path).folder, first, naming, &format)) return false;
+    if (!RunSaveDialog(owner, types, SplitPath(path).folder, first, naming, format)) return false;
     if (naming.name.size() > kLongestJobPath) {
         ShowWarning(kPathTooLong);
         return false;
