@@ -1,7 +1,11 @@
 #include "windows/batch/album_fields.h"
 
 #include "engine/base/alerts.h"
+#include "engine/base/files/write_problem.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
+#include "engine/settings/general_settings.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/presets/name_prompt.h"
@@ -32,7 +36,9 @@ std::optional<std::string> CreateNewAlbum(HWND owner) {
                 ShowWarning(kBadName);
                 break;
             case AlbumNameResult::kFailed:
-                ShowWarning(kNotCreated);
+                ShowWarning(TextWithWriteObstacle(
+                    kNotCreated, CreateAlbumsFolder().value_or(
+                                     LoadText(gGeneralSettings.specialAlbumFolder) + "/")));
                 return std::nullopt;
         }
     }

@@ -4,7 +4,9 @@
 
 #include "dialogs/layout_templates_page.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/filled_text.h"
 #include "platform/resources.h"
@@ -157,7 +159,8 @@ void LayoutTemplatesPage::CreateFromPage() {
         CreateTemplateFromPage(m_open.layout, m_open.layout.currentPage, name, m_open.paper);
     if (!m_open.templates.WriteTemplate(made, fileName)) {
         m_open.Undo();
-        ShowError(kTemplateNotSavedText);
+        ShowError(
+            TextWithWriteObstacle(kTemplateNotSavedText, CreateTemplatesFolder().value_or("")));
         return;
     }
     SelectTemplateFile(fileName);
@@ -192,7 +195,8 @@ void LayoutTemplatesPage::Generate() {
     if (made && m_open.templates.WriteTemplate(*made, fileName)) {
         SelectTemplateFile(fileName);
     } else {
-        ShowError(kTemplateNotSavedText);
+        ShowError(
+            TextWithWriteObstacle(kTemplateNotSavedText, CreateTemplatesFolder().value_or("")));
     }
 }
 

@@ -316,7 +316,7 @@ void GuardClonedPixels() {
 void ShowFrameOnFullScreen() {
     if (ShowChangedPicture()) return;
     const std::optional<std::string> folder = EnsureTempFolder();
-    if (!folder) return MessageBeep();
+    if (!folder) return ShowError(GetImageErrorReason(kReadDiskFull));
     const std::string path = *folder + "/full-screen.tif";
     {
         const BusyTime busy(MainBusy::kOutput);

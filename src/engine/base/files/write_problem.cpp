@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <span>
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
@@ -78,9 +79,12 @@ std::string TextWithWriteObstacle(int textId, const std::string& path) {
 std::string DescribeCopyObstacle(const std::vector<std::string>& files, const std::string& folder,
                                  bool isMove) {
     constexpr int kNotReadText = 60209;
-    if (!std::ranges::all_of(files, CanBeRead)) return LoadString(kNotReadText);
+    // Thousands on a slow card would hold up the message.
+    constexpr size_t kMostFiles = 50;
+    const std::span some(files.data(), std::min(files.size(), kMostFiles));
+    if (!std::ranges::all_of(some, CanBeRead)) return LoadString(kNotReadText);
     int64_t largest = 0;
-    for (const std::string& file : files) {
+    for (const std::string& file : some) {
         const std::optional<FileStatus> status = GetFileStatus(file);
         if (status && !status->isFolder) largest = std::max(largest, status->size);
     }
