@@ -51,7 +51,8 @@ void MoveCursor(POINT screenPoint);
 
 // Answers for what would wait for a person. Each answers one question, in order.
 void AnswerMenu(int command);  // the next TrackPopupMenu; WM_INITMENUPOPUP is still sent
-void AnswerAlert(int button);  // the next MessageBox: IDYES...
+// The next MessageBox: IDYES... `meanwhile` happens while it is open.
+void AnswerAlert(int button, std::function<void()> meanwhile = {});
 void AnswerFile(std::vector<std::string> paths);  // the next file or folder dialog; empty: cancel
 void AnswerColor(COLORREF color);
 // Accepts the next print dialog or page setup.

@@ -400,10 +400,10 @@ int MessageBox(HWND owner, std::string_view text, std::string_view caption, int 
     const bool isYesNo = (type & 15) == MB_YESNO;
     if (test.active) {
         const int careful = (type & 15) == MB_OK ? IDOK : isYesNo ? IDNO : IDCANCEL;
-        if (test.alerts.empty()) return careful;
-        const int answer = test.alerts.front();
-        test.alerts.erase(test.alerts.begin());
-        return answer;
+        std::pair<int, std::function<void()>> answer;
+        if (!TakeAnswer(test.alerts, &answer)) return careful;
+        if (answer.second) answer.second();
+        return answer.first;
     }
     return gMessageBoxWindow ? gMessageBoxWindow(owner, text, caption, type) : 0;
 }

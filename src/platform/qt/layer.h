@@ -309,7 +309,8 @@ struct TestState {
     std::vector<test::Input> script;
     std::vector<int> keys;
     bool scripted = false;
-    std::vector<int> menus, alerts;
+    std::vector<int> menus;
+    std::vector<std::pair<int, std::function<void()>>> alerts;  // and what happens before
     std::vector<std::vector<std::string>> files;
     std::vector<COLORREF> colors;
     std::vector<test::PrintAnswer> prints;

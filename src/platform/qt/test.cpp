@@ -274,7 +274,9 @@ void KeysDown(std::vector<int> keys) { Test().keys = std::move(keys); }
 void MoveCursor(POINT screenPoint) { Test().cursor = QPoint(screenPoint.x, screenPoint.y); }
 
 void AnswerMenu(int command) { Test().menus.push_back(command); }
-void AnswerAlert(int button) { Test().alerts.push_back(button); }
+void AnswerAlert(int button, std::function<void()> meanwhile) {
+    Test().alerts.emplace_back(button, std::move(meanwhile));
+}
 void AnswerFile(std::vector<std::string> paths) { Test().files.push_back(std::move(paths)); }
 void AnswerColor(COLORREF color) { Test().colors.push_back(color); }
 void AnswerPrint(PrintAnswer answer) { Test().prints.push_back(std::move(answer)); }

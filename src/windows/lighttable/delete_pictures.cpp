@@ -78,6 +78,7 @@ struct Belongings {
 }  // namespace
 
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
+    const SeenFiles seen(pictures);
     if (pictures.empty() || !Ask(owner, FilesQuestion(pictures) + DescribeWorkOn(pictures)))
         return {};
     std::vector<std::string> chosen = pictures;
@@ -93,7 +94,7 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
                                CacheSourceFile(picture, CacheRequest::LookUp).path};
     }
     const std::vector<std::string> stores = FindStoresOf(chosen);
-    const std::vector<std::string> kept = MoveFilesToTrash(owner, chosen);
+    const std::vector<std::string> kept = MoveFilesToTrash(owner, chosen, seen);
     // A disk that was taken away during a question has its pictures still.
     if (std::ranges::none_of(kept, IsMissing)) DeleteStoresWithoutPictures(stores);
     std::erase_if(chosen, [&](const std::string& picture) {
@@ -129,9 +130,10 @@ bool DeleteAlbum(HWND owner, const std::string& name) {
         DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path) +
         DescribeWorkOn({path});
     const std::string neighbour = FindNeighbour(GetAlbumNames(), name);
+    const SeenFiles seen({path});
     if (!Ask(owner, question)) return false;
     const std::vector<std::string> stores = FindStoresOf({path});
-    if (!MoveFilesToTrash(owner, {path}).empty()) return false;
+    if (!MoveFilesToTrash(owner, {path}, seen).empty()) return false;
     DeleteStoresWithoutPictures(stores);
     if (GetCurrentAlbumName() == name) {
         SetCurrentAlbumName(neighbour);

@@ -255,9 +255,10 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
     } else if (source == DragSource::kAlbums) {
         DeleteCurrentAlbum();
     } else if (source == DragSource::kFolders && IsFolder(paths.front())) {
+        const SeenFiles seen(paths);
         if (paths.size() != 1 || !MayTakeAway(paths) || !AskToDeleteFolder(m_window, paths.front()))
             return;
-        const std::optional<std::string> next = m_folderTree->RemoveFolder(paths.front());
+        const std::optional<std::string> next = m_folderTree->RemoveFolder(paths.front(), seen);
         if (next && !next->empty()) m_folderTree->SetCurrentFolderPath(*next, true);
     } else {
         DeleteFiles(paths);

@@ -411,28 +411,29 @@ TEST_F(FolderTreeTest, DeletesFoldersIntoTheTrash) {
     const test::TempFolder trash;
     TreeDialog dialog;
     Fill(dialog);
+    const auto remove = [&](const std::string& path) {
+        return dialog.tree->RemoveFolder(path, SeenFiles({path}));
+    };
     const test::AlertList alerts;
     test::UseTrash(trash.Path());
-    EXPECT_FALSE(dialog.tree->RemoveFolder(m_temp.File("a")));  // with a folder in it
+    EXPECT_FALSE(remove(m_temp.File("a")));  // with a folder in it
     EXPECT_EQ(alerts.texts.size(), 1);
     EXPECT_TRUE(fs::exists(m_temp.File("a/1.jpg")));
 
-    EXPECT_EQ(dialog.tree->RemoveFolder(m_temp.File("link")),
-              m_temp.File("\xE6\x97\xA5\xE6\x9C\xAC"));
+    EXPECT_EQ(remove(m_temp.File("link")), m_temp.File("\xE6\x97\xA5\xE6\x9C\xAC"));
     EXPECT_TRUE(fs::is_symlink(trash.File("link")));
     EXPECT_TRUE(fs::exists(m_temp.File("a&b/3.jpg")));
-    EXPECT_EQ(dialog.tree->RemoveFolder(m_temp.File("a&b")),
-              m_temp.File("\xE6\x97\xA5\xE6\x9C\xAC"));
+    EXPECT_EQ(remove(m_temp.File("a&b")), m_temp.File("\xE6\x97\xA5\xE6\x9C\xAC"));
     EXPECT_TRUE(fs::exists(trash.File("a&b/3.jpg")));
     EXPECT_EQ(dialog.Show(), "a|c.jpg|d.jpg|[\xE6\x97\xA5\xE6\x9C\xAC]|");
 
     // Without a trash the person is asked, and "No" is the answer of a careless Enter.
     test::UseTrash("");
     const std::string last = m_temp.File("\xE6\x97\xA5\xE6\x9C\xAC");
-    EXPECT_FALSE(dialog.tree->RemoveFolder(last));
+    EXPECT_FALSE(remove(last));
     EXPECT_TRUE(fs::exists(last + "/4.jpg"));
     test::AnswerAlert(IDYES);
-    EXPECT_EQ(dialog.tree->RemoveFolder(last), m_temp.File("a"));
+    EXPECT_EQ(remove(last), m_temp.File("a"));
     EXPECT_FALSE(fs::exists(last));
     EXPECT_EQ(alerts.texts.size(), 1);
 }

@@ -24,6 +24,7 @@
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/lighttable/card_import_dialog.h"
 #include "windows/lighttable/delete_pictures.h"
 
@@ -137,6 +138,39 @@ TEST_F(AlbumDialogs, DeletedPicturesGoToTheTrashWithAllThatBelongsToThem) {
     EXPECT_TRUE(fs::exists(File("trash/a.CRW")));
     EXPECT_TRUE(fs::exists(File("trash/a.thm")));
     EXPECT_EQ(std::distance(fs::directory_iterator(File("p")), {}), 1);
+}
+
+// Memory cards come and go, also while a question is open, and have files of the same names.
+TEST_F(AlbumDialogs, TheAnswerAboutACardDoesNotMeanTheNextOne) {
+    const std::string picture = Write(File("card/a.jpg"));
+    const auto insertOther = [&] {
+        fs::rename(File("card"), File("first"));
+        Write(picture);
+    };
+    const auto insertFirst = [&] {
+        fs::remove_all(File("card"));
+        fs::rename(File("first"), File("card"));
+    };
+    fs::create_directory(File("trash"));
+    test::UseTrash(File("trash"));
+    test::AnswerAlert(IDYES, insertOther);
+    EXPECT_TRUE(DeletePictures(nullptr, {picture}).empty());
+    EXPECT_TRUE(fs::exists(picture));
+
+    insertFirst();
+    test::UseTrash("");  // so that there is a question whether to delete them for good
+    test::AnswerAlert(IDYES);
+    test::AnswerAlert(IDYES, insertOther);
+    EXPECT_TRUE(DeletePictures(nullptr, {picture}).empty());
+    EXPECT_TRUE(fs::exists(picture));
+
+    insertFirst();
+    test::AnswerAlert(IDYES, insertOther);
+    EXPECT_EQ(MoveFilesToTrash(nullptr, {File("card")}), std::vector{File("card")});
+    EXPECT_TRUE(fs::exists(picture));
+    test::AnswerAlert(IDYES);
+    EXPECT_TRUE(MoveFilesToTrash(nullptr, {File("card")}).empty());
+    EXPECT_FALSE(fs::exists(picture));
 }
 
 TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {

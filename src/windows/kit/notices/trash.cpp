@@ -41,16 +41,23 @@ bool AskDeleteForGood(HWND owner, const std::vector<std::string>& paths) {
 }  // namespace
 
 std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths) {
+    return MoveFilesToTrash(owner, paths, SeenFiles(paths));
+}
+
+std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths,
+                                          const SeenFiles& seen) {
     std::vector<std::string> kept, failed;
     for (const std::string& path : paths) {
-        if (!CanBeDeleted(path)) {
+        if (!seen.IsSame(path) || !CanBeDeleted(path)) {
             failed.push_back(path);
         } else if (!MoveToTrash(path)) {
             kept.push_back(path);
         }
     }
     if (!kept.empty() && AskDeleteForGood(owner, kept)) {
-        std::erase_if(kept, DeleteForGood);
+        std::erase_if(kept, [&](const std::string& path) {
+            return seen.IsSame(path) && DeleteForGood(path);
+        });
         failed.insert(failed.end(), kept.begin(), kept.end());
         kept.clear();
     }

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "platform/window.h"
 
 namespace qm {
@@ -13,6 +14,9 @@ namespace qm {
 // says so. Links are deleted, not what they lead to. Answers the paths that are still there; the
 // person has been told why.
 std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths);
+// The same, after a question about them: what isn't as it was `seen` before that stays.
+std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths,
+                                          const SeenFiles& seen);
 
 // A text and the names of the files that it is about, each on its own line.
 std::string TextWithFileNames(int textId, const std::vector<std::string>& paths);

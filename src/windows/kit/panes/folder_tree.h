@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/lighttable/dropped_files.h"
 #include "engine/lighttable/folder_rows.h"
 #include "engine/lighttable/picture_list.h"
@@ -109,9 +110,10 @@ class FolderTreeView {
     void RenameNode(int row);
     // False, and row and folder as they were, when that isn't possible.
     bool RenameFolder(int row, const std::string& name);
-    // Moves a folder without sub-folders to the trash. Answers the folder that became the current
-    // one, "" when there is no other; nothing when the folder is still there.
-    std::optional<std::string> RemoveFolder(const std::string& path);
+    // Moves a folder without sub-folders to the trash, if it is the one that was seen before the
+    // question about it. Answers the folder that became the current one, "" when there is no other;
+    // nothing when the folder is still there.
+    std::optional<std::string> RemoveFolder(const std::string& path, const SeenFiles& seen);
     // False when there is no folder at the point.
     bool DropFiles(const std::vector<std::string>& files, POINT point, bool isMove);
     // The folder that takes what is dropped here, and the part of the item to mark, which is empty

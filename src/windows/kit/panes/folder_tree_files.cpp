@@ -78,14 +78,15 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
 
 // --- Folders --------------------------------------------------------------------------------
 
-std::optional<std::string> FolderTreeView::RemoveFolder(const std::string& path) {
+std::optional<std::string> FolderTreeView::RemoveFolder(const std::string& path,
+                                                        const SeenFiles& seen) {
     int row = m_rows.FindPath(path);
     if (row < 0 || !m_rows[row].IsFolder()) return {};
     if (!m_rows[row].IsLink() && FindFirstSubfolder(path)) {
         ShowWarning(TextWithFileNames(kHasSubfolders, {path}));
         return {};
     }
-    if (!MoveFilesToTrash(m_parent, {path}).empty()) return {};
+    if (!MoveFilesToTrash(m_parent, {path}, seen).empty()) return {};
     row = m_rows.FindPath(path);  // the tree may have been reloaded meanwhile
     if (row >= 0) m_rows.Remove(row);
     constexpr FolderNodeKind kFolder = FolderNodeKind::kFolder;

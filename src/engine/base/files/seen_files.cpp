@@ -1,0 +1,46 @@
+#include "engine/base/files/seen_files.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "platform/base/files.h"
+
+namespace qm {
+
+bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark) {
+    // Memory cards know the time of day without its zone, so all times move with the clock.
+    constexpr int64_t kQuarterOfAnHour = int64_t{900} * 1'000'000'000;
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status || !mark) return status.has_value();
+    return status->size == mark->size &&
+           (status->modified - mark->modified) % kQuarterOfAnHour == 0;
+}
+
+std::vector<SeenFiles::File> SeenFiles::Look(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    if (!status) return {};
+    if (!status->isFolder) return {{path, {status->size, status->modified}}};
+    if (status->isLink) return {{path, {}}};
+    std::vector<File> files;
+    WalkFolder(path + "/", 0, [&](const std::string& folder, const FolderEntry& entry) {
+        if (!entry.status.isFolder)
+            files.push_back({folder + entry.name, {entry.status.size, entry.status.modified}});
+        return Walk::Continue;
+    });
+    return files;
+}
+
+SeenFiles::SeenFiles(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) m_files[path] = Look(path);
+}
+
+bool SeenFiles::IsSame(const std::string& path) const {
+    const auto seen = m_files.find(path);
+    if (seen == m_files.end()) return false;
+    const std::vector<File> now = Look(path);
+    if (now.empty()) return seen->second.empty() && GetFileStatus(path);
+    return std::ranges::any_of(
+        now, [&](const File& file) { return std::ranges::count(seen->second, file) > 0; });
+}
+
+}  // namespace qm
