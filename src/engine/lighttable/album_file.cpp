@@ -25,6 +25,8 @@ namespace {
 constexpr FourCharCode kEntriesType = MakeFourCharCode("LTLT");
 // Sources of waiting pictures whose paths don't fit into their entries: position, length, path.
 constexpr FourCharCode kLongPathsType = MakeFourCharCode("LTLP");
+// Waiting pictures on memory cards: size and time of the file, length of its path, path.
+constexpr FourCharCode kCardFilesType = MakeFourCharCode("LTSM");
 constexpr int32_t kAlbumRecordId = 129;
 constexpr std::string_view kAlbumFileName = "info.alb";
 
@@ -111,12 +113,42 @@ void DecodeLongPaths(std::span<const uint8_t> block, std::vector<AlbumEntry>& en
     }
 }
 
+std::vector<uint8_t> EncodeCardFiles(std::span<const AlbumEntry> entries) {
+    std::vector<uint8_t> block;
+    for (const AlbumEntry& entry : entries) {
+        if (!entry.waitsForCopy || !entry.cardFile) continue;
+        AppendField(block, entry.cardFile->size);
+        AppendField(block, entry.cardFile->modified);
+        AppendField(block, static_cast<uint32_t>(entry.path.size()));
+        block.insert(block.end(), entry.path.begin(), entry.path.end());
+    }
+    return block;
+}
+
+void DecodeCardFiles(std::span<const uint8_t> block, std::vector<AlbumEntry>& entries) {
+    std::map<std::string, FileMark> files;
+    for (FieldReader reader(block); reader.Left() > 0;) {
+        const auto size = reader.Read<int64_t>();
+        const auto modified = reader.Read<int64_t>();
+        const std::span<const uint8_t> path = reader.ReadBytes(reader.Read<uint32_t>());
+        if (reader.Failed()) break;
+        files[{path.begin(), path.end()}] = {size, modified};
+    }
+    for (AlbumEntry& entry : entries) {
+        const auto found = files.find(entry.path);
+        if (entry.waitsForCopy && found != files.end()) entry.cardFile = found->second;
+    }
+}
+
 std::vector<AlbumEntry> ReadEntries(const ResourceFile& file, const std::string& folder) {
     const auto data = ViewResource(file, kEntriesType, kAlbumRecordId);
     if (!data) return {};
     std::vector<AlbumEntry> entries = DecodeAlbumEntries(*data, folder);
     if (const auto paths = ViewResource(file, kLongPathsType, kAlbumRecordId)) {
         DecodeLongPaths(*paths, entries);
+    }
+    if (const auto files = ViewResource(file, kCardFilesType, kAlbumRecordId)) {
+        DecodeCardFiles(*files, entries);
     }
     return entries;
 }
@@ -130,7 +162,8 @@ bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& entries,
                   const std::string& folder) {
     ResourceBatch batch(file);
     return WriteRecord(file, kEntriesType, EncodeAlbumEntries(entries, folder)) &&
-           WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) && batch.Commit();
+           WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) &&
+           WriteRecord(file, kCardFilesType, EncodeCardFiles(entries)) && batch.Commit();
 }
 
 // --- Joining the changes of two runs --------------------------------------------------------
@@ -157,8 +190,9 @@ AlbumEntry JoinEntry(const AlbumEntry& before, const AlbumEntry& ours, const Alb
         ((ours.*members == before.*members ? void() : void(joined.*members = ours.*members)), ...);
     };
     take(&AlbumEntry::pictureRect, &AlbumEntry::cellRect, &AlbumEntry::hasImage,
-         &AlbumEntry::waitsForCopy, &AlbumEntry::displayName, &AlbumEntry::comment,
-         &AlbumEntry::mark, &AlbumEntry::isSelected, &AlbumEntry::isProcessed, &AlbumEntry::turn);
+         &AlbumEntry::waitsForCopy, &AlbumEntry::cardFile, &AlbumEntry::displayName,
+         &AlbumEntry::comment, &AlbumEntry::mark, &AlbumEntry::isSelected, &AlbumEntry::isProcessed,
+         &AlbumEntry::turn);
     return joined;
 }
 
@@ -297,6 +331,7 @@ AlbumEntry MakeAlbumEntry(const PictureItem& item, double scale) {
     entry.hasImage = item.HasImage();
     entry.path = item.path;
     entry.waitsForCopy = item.waitsForCopy;
+    if (item.waitsForCopy) entry.cardFile = item.cardFile;
     entry.displayName = item.displayPath;
     entry.comment = item.comment;
     entry.mark = item.mark;
@@ -310,6 +345,7 @@ PictureItem MakePictureItem(const AlbumEntry& entry, const CellLook& look) {
     PictureItem item;
     item.path = entry.path;
     item.waitsForCopy = entry.waitsForCopy;
+    item.cardFile = entry.cardFile;
     item.displayPath = entry.displayName;
     item.comment = entry.comment;
     item.mark = entry.mark;
@@ -360,6 +396,7 @@ bool Album::SyncWithFolder() {
         // Of a source with a very long path only the name may be left.
         if (entry.waitsForCopy && LiesIn(entry.path, m_folder)) {
             entry.waitsForCopy = false;
+            entry.cardFile.reset();
             isChanged = true;
         }
         if (!entry.waitsForCopy && !LiesIn(entry.path, m_folder)) {

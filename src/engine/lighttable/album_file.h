@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/image/orientation.h"
 #include "engine/lighttable/picture_item.h"
 
@@ -28,6 +29,8 @@ struct AlbumEntry {
     // Of a picture that waits to be copied into the album: where it is now.
     std::string path;
     bool waitsForCopy = false;
+    // On a memory card, whose place another one can take before the copy is made.
+    std::optional<FileMark> cardFile = {};
     std::string displayName;  // shown in place of the file's name; usually empty
     std::string comment;
     int32_t mark = 0;  // kMarkedByPerson, or one of two older marks

@@ -63,7 +63,7 @@ struct PictureCopier::State {
         CopiedPicture result{album, picture.source, {}, false};
         RunGuarded("PictureCopier", [&] {
             const std::optional<std::string> folder = GetFolderOfAlbum(album);
-            if (folder && progress(0, 1)) {
+            if (folder && IsMarkedFileThere(picture.source, picture.cardFile) && progress(0, 1)) {
                 const std::string wanted = *folder + ExtractPathFileName(picture.source);
                 result.target =
                     TransferPictureToFreeName(picture.source, wanted, false, progress).value_or("");

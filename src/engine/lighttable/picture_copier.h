@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/image/orientation.h"
 
 namespace qm {
@@ -17,6 +18,7 @@ struct PictureToCopy {
     std::string source;
     // How its pixels stand on the light table; nothing: as the file says.
     std::optional<Orientation> turn = {};
+    std::optional<FileMark> cardFile = {};  // another file at its place isn't copied
 };
 
 struct CopiedPicture {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/orientation.h"
 #include "engine/image/packed_bitmap.h"
@@ -82,6 +83,7 @@ class PictureItem {
     bool IsPending() const { return m_isPending; }
     bool HasLoadError() const { return m_hasLoadError; }
     bool waitsForCopy = false;  // into the album; `path` still names another folder's file
+    std::optional<FileMark> cardFile;  // as in `AlbumEntry`
     bool NeedsLoad() const { return m_isPending && !waitsForCopy; }
 
     // Only pictures that can be read are selected or marked (inside a rubber band).

@@ -22,6 +22,7 @@ AlbumEntry* FindWaiting(std::vector<AlbumEntry>& entries, const std::string& sou
 void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
     entry.path = copied.target;
     entry.waitsForCopy = false;
+    entry.cardFile.reset();
     if (copied.isTurned) entry.turn = {};
 }
 
@@ -31,7 +32,7 @@ void AlbumCopies::Start(const std::string& album, const std::vector<PictureItem>
     std::vector<PictureToCopy> waiting;
     for (const PictureItem& picture : pictures) {
         if (!picture.waitsForCopy) continue;
-        waiting.push_back({picture.path, picture.GetTurn()});
+        waiting.push_back({picture.path, picture.GetTurn(), picture.cardFile});
     }
     if (waiting.empty()) return;
     std::unique_ptr<PictureCopier>& copier = m_workers[album].copier;

@@ -8,6 +8,7 @@
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/album_file.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -35,9 +36,13 @@ std::vector<DroppedPicture> ListDropped(const std::vector<ListedPicture>& droppe
     LinkFollower links;
     const auto add = [&](const ListedPicture& picture, const std::string& folder,
                          const FolderEntry& file) {
-        if (IsPicture(folder, file))
-            pictures.push_back(
-                {picture, links.Follow(picture.path, file.status), GetImageCaption(picture.path)});
+        if (!IsPicture(folder, file)) return;
+        DroppedPicture& added = pictures.emplace_back();
+        added.listed = picture;
+        added.file = links.Follow(picture.path, file.status);
+        added.comment = GetImageCaption(picture.path);
+        if (IsOnRemovableVolume(added.file))
+            added.cardFile = {file.status.size, file.status.modified};
     };
     for (const ListedPicture& item : dropped) {
         const std::optional<FileStatus> status = GetFileStatus(item.path);

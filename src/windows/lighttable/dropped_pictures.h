@@ -1,9 +1,11 @@
 // Which pictures are meant by what was dropped on an album.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/lighttable/picture_list.h"
 
 namespace qm {
@@ -12,6 +14,7 @@ struct DroppedPicture {
     ListedPicture listed;
     std::string file;  // itself, where the listed one is a link
     std::string comment;
+    std::optional<FileMark> cardFile;  // as in `AlbumEntry`
 };
 
 // The pictures themselves, and those that lie in the dropped folders. For thousands of files it

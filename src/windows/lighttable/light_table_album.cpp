@@ -43,7 +43,7 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
         // Those of a disk that isn't there go on waiting for it.
         std::vector<PictureItem> waiting = m_grid->Pictures();
         std::erase_if(waiting, [](const PictureItem& picture) {
-            return !picture.waitsForCopy || !GetFileStatus(picture.path);
+            return !picture.waitsForCopy || !IsMarkedFileThere(picture.path, picture.cardFile);
         });
         m_copies->Start(name, waiting);
     }

@@ -238,6 +238,7 @@ void LightTableWindow::AddDropped(const std::string& album,
         PictureItem& picture = added.emplace_back(n >= 0 ? (*m_overview)[n] : PictureItem());
         picture.path = dropped.file;
         picture.comment = dropped.comment;
+        picture.cardFile = dropped.cardFile;
         if (dropped.listed.turn) picture.SetWaitingTurn(WaitingTurn{*dropped.listed.turn});
         picture.SetSelectable(true);
         picture.SetSelected(true);

@@ -34,6 +34,7 @@
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/own_windows.h"
+#include "windows/lighttable/dropped_pictures.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
@@ -450,6 +451,38 @@ TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     ShowLightTable();
     WaitFor([&] { return StoredEntries(false) == 2; });
     EXPECT_EQ(AlbumFiles(), (std::vector<std::string>{"0.tif", "5.tif"}));
+}
+
+// Who sees all pictures in the album deletes them on the card.
+TEST_F(AlbumTest, TakesNoPicturesOfAnotherCardThatHaveTheirNames) {
+    const std::string card = Folder() + "/card", path = card + "/5.tif", first = Folder() + "/1st";
+    fs::create_directory(card);
+    fs::copy(Folder() + "/1.tif", path);
+    test::UseRemovableVolumes({card + "/"});
+    AlbumEntry waiting;
+    waiting.path = path;
+    waiting.waitsForCopy = true;
+    waiting.cardFile = ListDropped({{.path = path}}).at(0).cardFile;
+    test::UseRemovableVolumes({});
+    DestroyLightTable();
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    album->entries.push_back(waiting);
+    ASSERT_TRUE(album->Save());
+
+    fs::rename(card, first);
+    fs::create_directory(card);
+    test::WriteTiff(path, test::TestPicture(61, 40, 3, 8));
+    ShowLightTable();
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    DestroyLightTable();
+    EXPECT_TRUE(AlbumFiles().empty());
+    EXPECT_EQ(StoredEntries(true), 1U);
+
+    fs::remove_all(card);
+    fs::rename(first, card);
+    ShowLightTable();
+    WaitFor([&] { return StoredEntries(false) == 1; });
+    EXPECT_EQ(fs::file_size(AlbumFolder() + "5.tif"), fs::file_size(path));
 }
 
 TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
