@@ -247,7 +247,8 @@ void SaveOverviewSelection(const std::vector<std::string>& fileNames) {
         names.insert(names.end(), name.begin(), name.end());
         names.resize((names.size() / kPathSize + 1) * kPathSize);
     }
-    if (!names.empty()) AddResource(gPreferenceFile, kSelectionType, kFirstId, names, "");
+    if (names.empty()) return WriteMark(gPreferenceFile, kSelectionType, kFirstId, false);
+    AddResource(gPreferenceFile, kSelectionType, kFirstId, names, "");
 }
 
 std::vector<std::string> ReadOverviewSelection() {

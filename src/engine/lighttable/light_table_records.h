@@ -87,7 +87,7 @@ LightTableLayout WithLayoutPreset(LightTableLayout layout, const LightTableLayou
 
 // --- Other records --------------------------------------------------------------------------
 
-// File names without folder. An empty selection leaves the last one.
+// File names without folder.
 void SaveOverviewSelection(const std::vector<std::string>& fileNames);
 std::vector<std::string> ReadOverviewSelection();
 

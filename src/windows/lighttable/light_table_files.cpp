@@ -31,6 +31,14 @@ void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
 
 }  // namespace
 
+// People judge a picture by what they see large, and may delete it then.
+void LightTableWindow::FileChanged(const std::string& path) {
+    m_magnifier->Forget(path);
+    if (m_preview->Path() != path) return;
+    m_preview->Forget(path);
+    Tasks()->Post([this] { ShowSelectedLarge(); });
+}
+
 // --- Deleting -------------------------------------------------------------------------------
 
 void LightTableWindow::FilesGone(const std::vector<std::string>& paths) {

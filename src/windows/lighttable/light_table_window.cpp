@@ -15,6 +15,7 @@
 #include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
 #include "engine/source/source_session.h"
+#include "platform/base/volumes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_window.h"
@@ -195,6 +196,7 @@ void LightTableWindow::ConnectPictureViews() {
         .opened = [this](const PictureItem& picture) { OpenOnMainWindow(picture); },
         .thumbnailsWanted = [this] { StartThumbnailReading(); },
     };
+    callbacks.fileChanged = [this](const std::string& path) { FileChanged(path); };
     callbacks.selecting = [this] { m_grid->DeselectAll(); };
     callbacks.menuWanted = [this](POINT point) { ShowOverviewMenu(point); };
     callbacks.dragged = [this](const auto& pictures, HBITMAP image, POINT hotSpot) {
@@ -290,7 +292,10 @@ bool LightTableWindow::OnDestroy() {
     if (m_album->HasUnsavedChanges())
         ShowError(TextWithWriteObstacle(kAlbumNotSavedText, m_album->Folder()));
     WriteLightTableLayout(GetLayout());
-    std::vector<std::string> selected = m_overview->SelectedPaths();
+    // Another memory card will have other pictures of these names.
+    std::vector<std::string> selected = IsOnRemovableVolume(m_overview->GetFolder())
+                                            ? std::vector<std::string>()
+                                            : m_overview->SelectedPaths();
     for (std::string& path : selected) path = ExtractPathFileName(path);
     SaveOverviewSelection(selected);
     SetHelpVariant(kDialog, {});
@@ -491,6 +496,9 @@ void LightTableWindow::SettingsChanged() {
 }
 
 void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) {
+        if (IsInAlbum(path)) FileChanged(path);
+    }
     std::set<std::string> folders;
     for (const std::string& path : paths) {
         if (folders.insert(RemovePathFileName(path)).second) m_folderTree->RefreshFolderOf(path);

@@ -162,6 +162,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void DeleteFiles(const std::vector<std::string>& paths);
     void DeleteOverviewPictures(const std::function<bool(const PictureItem&)>& isChosen);
     void DeleteAlbumPictures(const std::function<bool(const PictureItem&)>& isChosen);
+    void FileChanged(const std::string& path);
     void FilesGone(const std::vector<std::string>& paths);
     void FilesMoved(const std::vector<RenamedFile>& files);
     void RenamePicture(const std::string& path, const std::string& name);

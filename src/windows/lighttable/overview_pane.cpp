@@ -1,5 +1,6 @@
 #include "windows/lighttable/overview_pane.h"
 
+#include <algorithm>
 #include <limits>
 #include <unordered_map>
 #include <utility>
@@ -24,9 +25,13 @@ void OverviewPane::SetFolder(const std::string& folder) {
     LoadFolder(true);
 }
 
+std::string OverviewPane::PathOf(const ListedFile& file) const {
+    return (m_folder == "/" ? m_folder : m_folder + "/") + file.name;
+}
+
 PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     PictureItem picture;
-    picture.path = (m_folder == "/" ? m_folder : m_folder + "/") + file.name;
+    picture.path = PathOf(file);
     // Only these are converted into the cache.
     if (ImageFileKindByName(picture.path) == FileKind::kCameraRaw) {
         picture.hasConvertedCopy = IsFileInCache(picture.path);
@@ -44,6 +49,14 @@ void OverviewPane::LoadFolder(bool reset) {
 
     std::unordered_map<std::string, size_t> old;
     for (size_t n = 0; n < m_files.size(); ++n) old.emplace(Pictures()[n].path, n);
+    const auto isUnchanged = [this](const ListedFile& file, size_t n) {
+        return m_files[n].modified == file.modified && m_files[n].size == file.size;
+    };
+    // On another memory card the same names are other pictures, which nobody has selected.
+    const bool isSameDisk = std::ranges::any_of(files, [&](const ListedFile& file) {
+        const auto found = old.find(PathOf(file));
+        return found != old.end() && isUnchanged(file, found->second);
+    });
     const TurnsByPath turns = m_readTurns(m_folder);
     std::vector<PictureItem> pictures;
     pictures.reserve(files.size());
@@ -51,11 +64,12 @@ void OverviewPane::LoadFolder(bool reset) {
         PictureItem picture = MakePicture(file);
         if (const auto found = old.find(picture.path); found != old.end()) {
             PictureItem& before = MutablePictures()[found->second];
-            const ListedFile& known = m_files[found->second];
-            if (known.modified == file.modified && known.size == file.size) {
+            const bool isChanged = !isUnchanged(file, found->second);
+            if (isChanged && Callbacks().fileChanged) Callbacks().fileChanged(picture.path);
+            if (!isChanged) {
                 before.hasConvertedCopy = picture.hasConvertedCopy;
                 picture = std::move(before);
-            } else {
+            } else if (isSameDisk) {
                 picture.SetSelectable(before.IsSelectable());
                 picture.SetSelected(before.IsSelected());
                 // Better than none until the new one is read.

@@ -37,6 +37,7 @@ class OverviewPane : public PictureView {
     void Arrange() override;
 
  private:
+    std::string PathOf(const ListedFile& file) const;
     PictureItem MakePicture(const ListedFile& file) const;
     std::optional<int64_t> GetChangeTime() const;
 

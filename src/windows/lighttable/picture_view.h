@@ -25,6 +25,8 @@ struct PictureViewCallbacks {
     std::function<void(const PictureItem& picture)> clicked = {};
     std::function<void(const PictureItem& picture)> opened = {};
     std::function<void(POINT screenPoint)> menuWanted = {};
+    // Its file is another one than when it was listed.
+    std::function<void(const std::string& path)> fileChanged = {};
     // Other thumbnails are needed than before.
     std::function<void()> thumbnailsWanted = {};
     std::function<void(const std::vector<ListedPicture>& pictures, HBITMAP image, POINT hotSpot)>

@@ -50,6 +50,12 @@ HWND FindLightTable() {
     return nullptr;
 }
 
+POINT MiddleOf(HWND window) {
+    RECT client;
+    GetClientRect(window, &client);
+    return {client.right / 2, client.bottom / 2};
+}
+
 // Red, green, blue, ... pictures in the folder that is open.
 class LightTableTest : public testing::Test {
  protected:
@@ -169,13 +175,34 @@ TEST_F(LightTableTest, LeavesFoldersWithoutPicturesAsTheyAre) {
 }
 
 TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
+    constexpr int kPreviewInAlbum = 10563;
+    test::AnswerMenu(kPreviewInAlbum);
+    test::Click(Item(kPreviewModeTool));
     Click(kOverview, Cell(1));
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 255, 0)));
     test::TestPicture white(61, 40, 3, 8);
     white.samples.assign(white.samples.size(), 255);
     test::WriteTiff(Folder() + "/1.tif", white);
     TheSessionView().PicturesSaved({Folder() + "/1.tif"});
     EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(), std::vector{Folder() + "/1.tif"});
     EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(1), RGB(255, 255, 255)));
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(255, 255, 255)));
+}
+
+// The next memory card has other pictures with the same names, which "Delete" must not mean.
+TEST_F(LightTableTest, PicturesOfAnotherCardAreNotSelected) {
+    Click(kOverview, Cell(1));
+    for (const char* const name : {"/0.tif", "/1.tif", "/2.tif", "/3.tif"})
+        test::WriteTiff(Folder() + name, test::TestPicture(61, 40, 3, 8));
+    TheSessionView().PicturesSaved({Folder() + "/3.tif"});
+    EXPECT_EQ(GetLightTableWindow()->Overview().Count(), 4);
+    EXPECT_TRUE(GetLightTableWindow()->Overview().SelectedPaths().empty());
+
+    test::UseRemovableVolumes({Folder() + "/"});
+    Click(kOverview, Cell(2));
+    ReopenAt(Folder());
+    test::UseRemovableVolumes({});
+    EXPECT_TRUE(GetLightTableWindow()->Overview().SelectedPaths().empty());
 }
 
 TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
@@ -536,12 +563,6 @@ TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
 }
 
 // --- Looking closer -------------------------------------------------------------------------
-
-POINT MiddleOf(HWND window) {
-    RECT client;
-    GetClientRect(window, &client);
-    return {client.right / 2, client.bottom / 2};
-}
 
 TEST_F(LightTableTest, ShowsOnePictureLargeAndAlone) {
     constexpr int kPreviewInAlbum = 10563;
