@@ -440,6 +440,9 @@ int ProgressTitle(FileAction action) {
 
 MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task) {
     if (!MoveAndRenameDialog(owner, task, false).Ask()) return {.wasCancelled = true};
+    const bool takesAway = task.settings.action != FileAction::kCopy;
+    if (takesAway && task.mayTakeAway && !task.mayTakeAway(task.files))
+        return {.wasCancelled = true};
     MoveAndRenameResult result;
     {
         const ProgressScope scope(ProgressTitle(task.settings.action));

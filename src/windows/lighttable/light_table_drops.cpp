@@ -1,5 +1,6 @@
 // Drag and drop on the light table: pictures into albums, folders and the trash.
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "dialogs/light_table.h"
@@ -180,6 +181,7 @@ void LightTableWindow::CarryOut(const DropPlan& plan, DragSource source,
         case DropTarget::kAlbumInTree:
             return DropOnAlbum(ExtractPathFileName(plan.path), pictures, {});
         case DropTarget::kFolderInTree:
+            if (plan.effect == DROPEFFECT_MOVE && !MayTakeAway(PathsOf(pictures))) return;
             m_folderTree->DropFiles(PathsOf(pictures), point, plan.effect == DROPEFFECT_MOVE);
             return;
         case DropTarget::kNavigator:
@@ -215,14 +217,18 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
     }
     // Thousands of files would hold up the window.
     ++m_dropsToAdd;
-    m_listing = std::async(std::launch::async, [this, tasks = Tasks(), album, pictures, corner] {
+    std::erase_if(m_listings, [](const std::future<void>& listing) {
+        return listing.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    });
+    const auto list = [this, tasks = Tasks(), album, pictures, corner] {
         std::vector<DroppedPicture> found;
         RunGuarded("DropOnAlbum", [&] { found = ListDropped(pictures); });
         tasks->Post([this, album, found = std::move(found), corner] {
             --m_dropsToAdd;
             AddDropped(album, found, corner);
         });
-    });
+    };
+    m_listings.push_back(std::async(std::launch::async, list));
 }
 
 void LightTableWindow::AddDropped(const std::string& album,

@@ -132,6 +132,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
         ShowWarning(kNameNotPossibleText);
         return;
     }
+    if (!MayTakeAway({path})) return;
     const CacheAnswer converted = CacheSourceFile(path, CacheRequest::LookUp);
     switch (TransferPicture(path, newPath, true)) {
         case MoveResult::NameTaken:
@@ -166,6 +167,7 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
         task.albums.push_back(GetFolderOfAlbum(album).value_or(""));
     }
     if (m_album->IsOpen()) task.chosenAlbum = m_album->Folder();
+    task.mayTakeAway = [this](const std::vector<std::string>& files) { return MayTakeAway(files); };
     m_album->Save();
     const MoveAndRenameResult result = RunMoveAndRename(m_window, task);
     if (result.done.empty()) return;

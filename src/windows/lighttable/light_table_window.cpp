@@ -283,7 +283,7 @@ void LightTableWindow::PlaceWindow() {
 bool LightTableWindow::OnDestroy() {
     RemoveSessionWindow(this);
     m_importer = nullptr;
-    if (m_listing.valid()) m_listing.wait();
+    m_listings.clear();  // waits for them
     Tasks()->Run();  // what was dropped last goes on being copied the next time
     m_copies->StopAll();
     m_copies->UpdateHiddenAlbums();

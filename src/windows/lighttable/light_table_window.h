@@ -256,8 +256,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // --- Drag and drop ---
     DragSource m_dragSource = DragSource::kOutside;
     int m_ticksAtEdge = 0;
-    std::future<void> m_listing;               // of dropped files
-    int m_dropsToAdd = 0;                      // that are listed
+    std::vector<std::future<void>> m_listings;  // of dropped files, one for each drop
+    int m_dropsToAdd = 0;                       // that are listed
     std::vector<RenamedFile> m_movedToFolder;  // by a drop on the tree, a moment ago
 
     // --- Until it looks again ---

@@ -10,6 +10,7 @@
 
 #include "dialogs/edit_box.h"
 #include "dialogs/light_table.h"
+#include "dialogs/move_and_rename.h"
 #include "dialogs/name.h"
 #include "dialogs/search.h"
 #include "engine/base/files/atomic_file.h"
@@ -425,6 +426,19 @@ TEST_F(CopyingTest, KeepsWhatIsStillToBeCopied) {
     test::AnswerAlert(IDYES);
     test::AnswerMenu(kDeleteAll);
     test::Click(Item(kDeleteTool));
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    EXPECT_EQ(AlbumFiles().size(), kFiles);
+}
+
+TEST_F(CopyingTest, LetsNoneOfThemGetAnotherPlaceOrName) {
+    constexpr int kMoveAndRename = 10534;
+    test::Key(Item(kOverview), 'A', MK_CONTROL);
+    test::WhenModal([](HWND dialog) {
+        test::ClickItem(dialog, dialogs::move_and_rename::kUsesIndex);
+        test::ClickItem(dialog, IDOK);
+    });
+    test::AnswerMenu(kMoveAndRename);
+    test::Click(Item(kOverview), Cell(1), VK_RBUTTON);
     WaitFor([] { return GetLightTableWindow()->CanHide(); });
     EXPECT_EQ(AlbumFiles().size(), kFiles);
 }
