@@ -30,6 +30,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -88,8 +89,10 @@ SIZE WantedSize() {
 
 PreviewFile CurrentFile() { return IsPreviewZoomed() ? PreviewFile::kZoom : PreviewFile::kWhole; }
 
-// The file may hold another picture than when it was opened.
-void NoticeChangedFile() {
+// The file may hold another picture than when it was opened. False when that one is another
+// photograph, as on a second memory card: it has frames of its own and must be opened first.
+bool NoticeChangedFile() {
+    if (IsOtherPictureInPlace()) return false;
     const FramedPicture before = DescribeFramedPicture();
     const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     const RawDevelopSettings development = gRawDevelopEngine.settings;
@@ -102,6 +105,13 @@ void NoticeChangedFile() {
         // In another picture that part may not exist.
         if (DescribeFramedPicture() == before) WritableFrameSource().preview.visible = visible;
     }
+    return true;
+}
+
+// What can't be read any more stays as it is.
+PreviewResult KeepPreview() {
+    RefreshPreviewFromStore();
+    return HasPreview() ? PreviewResult::kInterrupted : PreviewResult::kFailed;
 }
 
 // The stored copy of what is to be shown. One that is too small would look blurred.
@@ -278,7 +288,7 @@ void FreePreviewBuffers() {
 }
 
 PreviewResult ShowPreview(const PreviewWatch& watch) {
-    NoticeChangedFile();
+    if (!NoticeChangedFile()) return KeepPreview();
     std::optional<PreviewPicture> stored = LoadStoredPicture();
     if (!stored) return RebuildPreview(watch);
     FreePreviewBuffers();
@@ -286,7 +296,7 @@ PreviewResult ShowPreview(const PreviewWatch& watch) {
 }
 
 PreviewResult RebuildPreview(const PreviewWatch& watch) {
-    NoticeChangedFile();
+    if (!NoticeChangedFile()) return KeepPreview();
     FreePreviewBuffers();
     const int number = gPreviewNumber;
     if (!AllocatePreviewBuffers(WantedSize())) {

@@ -16,6 +16,7 @@
 #include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
+#include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_job.h"
 #include "engine/tone/final_tone.h"
@@ -24,7 +25,7 @@
 namespace qm {
 namespace {
 
-constexpr int kMaskMissing = 60106;  // text
+constexpr int kMaskMissing = 60106, kPictureChanged = 60366;  // texts
 
 // Of the corrections that will be carried out: without its mask one would be left out.
 bool HasAllMasks(const ImageJob& job) {
@@ -73,6 +74,8 @@ FrameOutput::FrameOutput(const FrameSettings& frame, int index, int count)
 }
 
 std::string FrameOutput::Start() {
+    // Other programs save while a batch runs, and another memory card may be there.
+    if (IsCurrentImageChanged()) return LoadString(kPictureChanged);
     // Nothing that is read from a file can be scanned again.
     if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
         return GetImageErrorReason(kImageFileError);

@@ -17,6 +17,7 @@
 #include "engine/session/frame_output.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "support/alert_list.h"
 #include "support/canceller.h"
@@ -275,7 +276,9 @@ TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
 TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
     WritableGeneralSettings().saveFileBatch = 0;
     gFrameList.front() = WholeFrame(TestPicture(600, 300, 3, 8));
-    std::filesystem::resize_file(File("picture.tif"), 300'000);  // of 540,000 bytes
+    const std::string picture = File("picture.tif");
+    std::filesystem::resize_file(picture, 300'000);        // of 540,000 bytes
+    SetFileModifiedTime(picture, gCurrentImage.modified);  // disks do damage without a trace
     EXPECT_EQ(SaveImage().failures, 1);
     ASSERT_EQ(m_alerts.texts.size(), 1);
     EXPECT_TRUE(m_alerts.texts[0].starts_with("picture.tif\n")) << m_alerts.texts[0];

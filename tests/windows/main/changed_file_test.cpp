@@ -14,6 +14,7 @@
 #include "engine/formats/jpeg_transform.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
@@ -128,6 +129,8 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
 
             change.make(path);
             EXPECT_EQ(IsCurrentImageChanged(), change.isNoticed);
+            const WriteResult late = WriteFrame(CurrentFrame(), OutputType::Tiff, File("late.tif"));
+            EXPECT_EQ(late.outcome == WriteResult::kFailed, change.isNoticed) << "in a batch";
             if (change.isNoticed) {
                 test::AlertList alerts;
                 RunCommand(kProcessCommand);
@@ -209,7 +212,8 @@ TEST_F(ChangedFileTest, TurnsOfTheLightTableWaitUntilThePictureIsOpened) {
 
 // Memory cards of a camera appear at the same place, and so do their pictures.
 TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
-    const std::string path = File("DSC_0001.tif"), other = CopySample("other.jpg");
+    std::filesystem::create_directory(File("card"));
+    const std::string path = File("card/DSC_0001.tif"), other = CopySample("other.jpg");
     const auto insertCard = [&](const std::string& taken) {
         constexpr int kTimeTaken = 36867;
         TiffDirectory tags;
@@ -247,6 +251,20 @@ TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
         place(kElsewhere);
         frameOf(other);
         insertCard(first);
+        EXPECT_EQ(frameOf(path), kPlace);
+        // Tools show the preview by themselves while they are open.
+        insertCard(second);
+        for (const auto show : {ShowPreview, RebuildPreview}) {
+            EXPECT_EQ(show({}), PreviewResult::kInterrupted);
+            EXPECT_TRUE(HasPreview());
+            EXPECT_TRUE(IsCurrentImageChanged());
+        }
+        SaveJobOf(CurrentFrame());
+        EXPECT_FALSE(RunSavedJob()) << "with the picture of the other card";
+        ZoomToCurrentFrame();
+        EXPECT_EQ(CurrentFrame().frameRect, kElsewhere);
+        insertCard(first);
+        EXPECT_TRUE(RunSavedJob());
         EXPECT_EQ(frameOf(path), kPlace);
         frameOf(other);
         insertCard(second);

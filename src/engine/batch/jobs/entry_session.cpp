@@ -137,7 +137,11 @@ std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& store
 void NoteFramedPicture(JobEntry& entry) {
     JobPreferences& preferences = entry.settings.preferences;
     preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
-    const PictureIdentity photograph = IdentifyPicture(gCurrentImage.path);
+    // By now another memory card may be there, whose picture nobody has framed.
+    const PictureIdentity photograph = IsCurrentImageChanged()
+                                           ? LoadPictureIdentity(gSessionFile)
+                                           : IdentifyPicture(gCurrentImage.path);
+    if (photograph.path.empty()) return;
     preferences.pixelSample = std::bit_cast<std::array<uint8_t, 8>>(photograph.sample);
     StoreText(preferences.timeTaken, photograph.taken);
 }
