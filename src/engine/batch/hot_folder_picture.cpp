@@ -32,6 +32,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -248,7 +249,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     // A step that a person has stopped may say no more than that it failed. Neither is it the
     // picture's fault when the disk of its result was taken away.
     const bool isStopped = result.outcome == WriteResult::kStopped || IsProgressAborted() ||
-                           !IsFolder(folder.outputFolder);
+                           !IsFolder(folder.outputFolder) || IsDiskAway(folder.outputFolder);
     if (!isWritten && isStopped) return HotFolderResult::kStopped;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);
     // Somebody has written to it meanwhile: this is a new picture.

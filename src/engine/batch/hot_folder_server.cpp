@@ -12,6 +12,7 @@
 #include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/frame_uses.h"
@@ -57,7 +58,8 @@ std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& setti
     for (const std::string* const folder :
          {&input, &settings.outputFolder, &settings.archiveFolder, &settings.errorFolder}) {
         if (folder->empty()) continue;
-        if (IsAway(*folder)) return HotFolderProblem{.text = kNoFolder, .name = *folder};
+        if (IsDiskAway(*folder)) return HotFolderProblem{.text = kDiskAwayProblem, .name = *folder};
+        if (!IsFolder(*folder)) return HotFolderProblem{.text = kNoFolder, .name = *folder};
         if (access(folder->c_str(), W_OK | X_OK) != 0)
             return HotFolderProblem{.text = kNotWritable, .name = *folder};
         // Results would be processed again and again.

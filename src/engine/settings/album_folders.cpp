@@ -5,16 +5,13 @@
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/settings/general_settings.h"
-#include "platform/base/volumes.h"
 
 namespace qm {
 
 std::optional<std::string> GetAlbumBaseFolder() {
     const std::string chosen = LoadText(gGeneralSettings.specialAlbumFolder);
     if (!chosen.starts_with('/')) return CreateFolderBelow(GetPicturesFolder(), "Quillomere");
-    const std::string folder = chosen.ends_with('/') ? chosen : chosen + "/";
-    if (!IsFolder(folder + "Quillomere") && IsDiskAway(folder)) return std::nullopt;
-    return CreateFolderBelow(folder, "Quillomere");
+    return CreateFolderBelow(chosen.ends_with('/') ? chosen : chosen + "/", "Quillomere");
 }
 
 std::optional<std::string> CreateAlbumsFolder() {

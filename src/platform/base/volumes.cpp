@@ -76,9 +76,9 @@ bool IsOnRemovableVolume(const std::string& path) {
 bool IsDiskAway(const std::string& path) {
     std::error_code error;
     const std::string real = std::filesystem::weakly_canonical(path, error).string() + "/";
-    const std::vector<std::string> mounted = ReadMountPoints("/proc/self/mounts");
     return std::ranges::any_of(ListExpectedDisks(), [&](const std::string& disk) {
-        return real.starts_with(disk + "/") && std::ranges::count(mounted, disk) == 0 &&
+        return real.starts_with(disk + "/") &&
+               std::ranges::count(ReadMountPoints("/proc/self/mounts"), disk) == 0 &&
                std::filesystem::is_empty(disk, error) && !error;
     });
 }

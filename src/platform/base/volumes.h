@@ -14,7 +14,8 @@ bool IsOnRemovableVolume(const std::string& path);
 
 // A disk that the system knows (/etc/fstab), such as one of the network, isn't mounted, and the
 // path leads into the empty folder that stands in its place. What is written there is hidden as
-// soon as the disk is back.
+// soon as the disk is back, so the functions of `engine/base/files/` that make, copy and move files
+// and folders refuse it.
 bool IsDiskAway(const std::string& path);
 
 namespace test {

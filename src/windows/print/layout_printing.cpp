@@ -9,6 +9,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_folders.h"
@@ -21,6 +22,7 @@
 #include "engine/session/lent_session.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
+#include "platform/base/volumes.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window_rest.h"
@@ -234,6 +236,10 @@ bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& p
                       .save = true};
     const std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return false;
+    if (IsDiskAway(path)) {
+        ShowNotPrinted(owner, LoadString(kDiskAwayProblem));
+        return false;
+    }
     const PrintQuality quality = MakeQuality(prefs, true);
     // Whatever happens, the next print goes to paper again.
     struct PdfPrinting {

@@ -322,12 +322,18 @@ TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsIsAway) {
     test::UseExpectedDisks({});
     std::filesystem::remove(File("out"));
 
-    std::filesystem::rename(File("unplugged"), File("out"));
-    EXPECT_TRUE(server.Step([&](const std::string&) {
-        std::filesystem::rename(File("out"), File("unplugged"));  // in the middle of the work
-    }));
-    EXPECT_EQ(Names("in"), NameList{"a.tif"});
-    EXPECT_TRUE(server.Failures().empty());
+    for (const bool leavesFolder : {true, false}) {
+        std::filesystem::rename(File("unplugged"), File("out"));
+        EXPECT_TRUE(server.Step([&](const std::string&) {  // in the middle of the work
+            std::filesystem::rename(File("out"), File("unplugged"));
+            if (leavesFolder) std::filesystem::create_directory(File("out"));
+            test::UseExpectedDisks({File("out")});
+        }));
+        test::UseExpectedDisks({});
+        std::filesystem::remove(File("out"));
+        EXPECT_EQ(Names("in"), NameList{"a.tif"});
+        EXPECT_TRUE(server.Failures().empty());
+    }
 
     std::filesystem::rename(File("unplugged"), File("out"));
     EXPECT_TRUE(server.Step());

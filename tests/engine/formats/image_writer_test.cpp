@@ -10,6 +10,8 @@
 #include <cstdlib>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_moves.h"
+#include "engine/base/files/folders.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/infrared_reader.h"
 #include "engine/formats/jpeg_codec.h"
@@ -20,6 +22,7 @@
 #include "picture_files.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
+#include "platform/base/volumes.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/finished_picture.h"
@@ -376,6 +379,22 @@ TEST_F(FailedWriting, WhenTheFolderIsReadOnlyOrMissing) {
     ASSERT_EQ(isRoot ? seteuid(0) : 0, 0);
     chmod(m_folder.Path().c_str(), 0755);
     ExpectProblem(m_folder.File("missing"), kFolderMissingProblem);
+}
+
+TEST_F(FailedWriting, WhenItsDiskIsAway) {
+    const TempFolder disk;
+    test::UseExpectedDisks({disk.Path().string()});
+    WriteRequest request = m_request;
+    request.path = disk.File("new.tif");
+    m_picture.emplace(FinalImageFormat{900, 700, PixelKind::Rgb, 8});
+    const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(*m_picture, request);
+    EXPECT_EQ(result.problem, LoadString(kDiskAwayProblem) + "\n" + request.path);
+    EXPECT_EQ(CopyFile(m_folder.File("old.tif"), request.path), MoveResult::Failed);
+    EXPECT_EQ(MoveFile(m_folder.File("old.tif"), request.path), MoveResult::Failed);
+    EXPECT_FALSE(CreateFolderPath(disk.File("folder")));
+    EXPECT_TRUE(ListFolder(disk.Path()).empty());
+    test::UseExpectedDisks({});
+    EXPECT_EQ(CopyFile(m_folder.File("old.tif"), request.path), MoveResult::Done);
 }
 
 TEST_F(FailedWriting, WhenTheTargetIsTheOpenPicture) {

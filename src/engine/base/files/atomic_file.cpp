@@ -3,9 +3,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <random>
+
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -38,6 +41,10 @@ AtomicFile::AtomicFile(std::string path) : m_path(std::move(path)) {
     struct stat old;
     const bool replaces = stat(m_path.c_str(), &old) == 0;
     if (replaces && !S_ISREG(old.st_mode)) return;
+    if (!replaces && IsDiskAway(m_path)) {
+        errno = ENODEV;
+        return;
+    }
 
     m_file = CreateUnnamedFile(FolderOf(m_path));
     for (int i = 0; !m_file && i < kNameAttempts; ++i) {

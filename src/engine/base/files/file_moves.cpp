@@ -11,6 +11,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/renamed_paths.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -79,6 +80,7 @@ bool CopyContent(const FileHandle& source, int64_t size, const CopyProgress& pro
 
 MoveResult CopyFile(const std::string& from, const std::string& to, const CopyProgress& progress) {
     if (GetFileStatus(to)) return MoveResult::NameTaken;
+    if (IsDiskAway(to)) return MoveResult::Failed;
     const FileHandle source = OpenFile(from, FileAccess::Read);
     const std::optional<FileStatus> status = GetFileStatus(source);
     struct stat permissions;
@@ -117,6 +119,7 @@ bool CopyFileReportingProgress(const std::string& from, const std::string& to,
 }
 
 MoveResult MoveFile(const std::string& from, const std::string& to, const CopyProgress& progress) {
+    if (IsDiskAway(to)) return MoveResult::Failed;
     switch (RenameWithoutReplacing(from, to)) {
         case RenameResult::Done:
             return MoveResult::Done;

@@ -10,6 +10,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -58,7 +59,8 @@ bool IsOffCdrom(const std::string& path) {
 }
 
 bool CreateFolderPath(const std::string& path) {
-    if (path.empty()) return true;
+    if (path.empty() || IsFolder(path)) return true;
+    if (IsDiskAway(path)) return false;
     std::error_code ignored;
     std::filesystem::create_directories(path, ignored);
     return IsFolder(path);

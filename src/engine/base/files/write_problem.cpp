@@ -8,7 +8,6 @@
 #include "engine/base/files/file_names.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
-#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -38,6 +37,8 @@ WriteProblem ProblemOfSystemError(int error) {
         case ENOENT:
         case ENOTDIR:
             return kFolderMissingProblem;
+        case ENODEV:
+            return kDiskAwayProblem;
         default:
             return kWriteErrorProblem;
     }
@@ -54,12 +55,12 @@ std::string DescribeWriteObstacle(const std::string& folder, int64_t bytes) {
     WriteProblem problem = isWritten ? kNoWriteProblem : ProblemOfSystemError(errno);
     const std::optional<int64_t> free = GetFreeDiskSpace(folder);
     if (isWritten && free && *free < bytes) problem = kDiskFullProblem;
-    if (IsDiskAway(folder)) problem = kFolderMissingProblem;
     switch (problem) {
         case kDiskFullProblem:
         case kNotWritableProblem:
         case kReadOnlyDiskProblem:
         case kFolderMissingProblem:
+        case kDiskAwayProblem:
             return LoadString(problem) + "\n" + folder;
         default:
             return {};

@@ -20,6 +20,7 @@ enum WriteProblem : int {
     kImageTooLargeProblem = 60205,
     kNoDeepJpegProblem = 60206,
     kReadOnlyDiskProblem = 60210,
+    kDiskAwayProblem = 60212,
 };
 WriteProblem ProblemOfSystemError(int error);
 

@@ -25,6 +25,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -174,6 +175,7 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
     JobProblems problems;
     for (const PlannedFile& file : plan) {
         if (file.obstacle != 0) problems.obstacle = file.obstacle;
+        problems.isDiskAway |= IsDiskAway(file.path);
         for (const std::string& path : GetPathsOf(file)) {
             if (IsMissing(path)) continue;
             problems.replacesFiles = true;

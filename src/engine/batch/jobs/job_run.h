@@ -34,6 +34,7 @@ struct JobProblems {
     int obstacle = 0;             // one of those of the plan
     bool replacesSource = false;  // a picture that this or another entry is made from
     bool replacesFiles = false;
+    bool isDiskAway = false;
 };
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan);
 

@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/job_run_check.h"
 
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/batch/save_frames.h"
 #include "platform/dialog.h"
@@ -26,6 +27,10 @@ bool AskForTiff(HWND owner, int obstacle) {
 }  // namespace
 
 bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
+    if (problems.isDiskAway) {
+        ShowWarning(kDiskAwayProblem);
+        return false;
+    }
     if (problems.obstacle != 0 && !AskForTiff(owner, problems.obstacle)) return false;
     if (problems.replacesSource) {
         ShowWarning(kReplacesSource);

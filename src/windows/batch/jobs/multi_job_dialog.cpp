@@ -45,6 +45,7 @@ JobProblems FindProblems(const std::vector<PlannedJob>& jobs) {
         const JobProblems own = FindJobProblems(job, ownPlan);
         if (own.obstacle != 0) all.obstacle = own.obstacle;
         all.replacesFiles |= own.replacesFiles;
+        all.isDiskAway |= own.isDiskAway;
         // No job may replace a picture that another one is made from either.
         for (const auto& [other, plan] : jobs)
             all.replacesSource |= FindJobProblems(job, plan).replacesSource;
