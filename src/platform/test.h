@@ -32,7 +32,8 @@ void Wheel(HWND window, POINT point, int notches);
 // Gives the window the focus and types the text; "\n" is Enter, "\t" Tab, "\x1b" Escape.
 void Type(HWND window, const char* utf8);
 void Key(HWND window, int virtualKey, unsigned keys = 0);  // keys: MK_SHIFT...
-void HoldKey(HWND window, int virtualKey);                 // until it is released
+// Until it is released. `isRepeated`: it has been down for a while.
+void HoldKey(HWND window, int virtualKey, bool isRepeated = false);
 void ReleaseKey(int virtualKey);
 void PostKey(int virtualKey);  // pressed while the program follows the mouse
 

@@ -233,6 +233,8 @@ bool HandleDialogKey(HWND control, const QKeyEvent& event) {
     if ((isEnter && wantsEnter) || SendMessage(control, WM_GETDLGCODE) & DLGC_WANTALLKEYS) {
         return false;
     }
+    // A key that is still held answers what was asked before, not this question.
+    if (event.isAutoRepeat()) return true;
     if (isEnter) return PressDefaultButton(control);
     Cancel(top);
     return true;

@@ -98,10 +98,10 @@ int QtKeyOf(int virtualKey) {
 }
 
 void SendHalfOfKey(QEvent::Type type, int key, const QString& text = {},
-                   Qt::KeyboardModifiers modifiers = {}) {
+                   Qt::KeyboardModifiers modifiers = {}, bool isRepeated = false) {
     QPointer<QWidget> focus = QApplication::focusWidget();
     if (!focus) return;
-    QKeyEvent event(type, key, modifiers, text);
+    QKeyEvent event(type, key, modifiers, text, isRepeated);
     QCoreApplication::sendEvent(focus->window()->windowHandle(), &event);
     DeleteTrash();
 }
@@ -219,10 +219,10 @@ void Key(HWND window, int virtualKey, unsigned keys) {
     SendKey(QtKeyOf(virtualKey), text, ModifiersOf(keys));
 }
 
-void HoldKey(HWND window, int virtualKey) {
+void HoldKey(HWND window, int virtualKey, bool isRepeated) {
     SetFocus(window);
     Pump();
-    SendHalfOfKey(QEvent::KeyPress, QtKeyOf(virtualKey));
+    SendHalfOfKey(QEvent::KeyPress, QtKeyOf(virtualKey), {}, {}, isRepeated);
 }
 
 void PostKey(int virtualKey) {

@@ -73,6 +73,19 @@ TEST_F(DialogTest, EscapeAndTheCloseBoxCancel) {
     EXPECT_EQ(DialogBoxParam(99999, nullptr, NameProc), -1);
 }
 
+// Else a question would be answered before anybody has read it.
+TEST_F(DialogTest, AKeyThatIsStillHeldAnswersNothing) {
+    Ask("a", [](HWND dialog) {
+        for (const int key : {VK_RETURN, VK_ESCAPE}) {
+            test::HoldKey(GetDlgItem(dialog, 1108), key, true);
+            test::ReleaseKey(key);
+        }
+        EXPECT_TRUE(gCommands.empty());
+        test::Key(GetDlgItem(dialog, 1108), VK_RETURN);
+    });
+    EXPECT_EQ(gCommands, std::vector<int>{IDOK});
+}
+
 TEST_F(DialogTest, TabWalksTheTemplateInItsOrder) {
     Ask("a", [](HWND dialog) {
         EXPECT_EQ(GetFocus(), GetDlgItem(dialog, 1108));
