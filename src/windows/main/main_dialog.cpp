@@ -357,7 +357,8 @@ void MainDialog::FinishWhiteBalance() {
 void MainDialog::KeepFrames() {
     if (--m_ticksToKeeping > 0) return;
     m_ticksToKeeping = kTicksToKeeping;
-    if (IsKeyDown(VK_LBUTTON)) return;
+    // A new picture is adjusted when its preview is there, unless it has stored frames.
+    if (IsKeyDown(VK_LBUTTON) || !HasPreview()) return;
     if (gRawDevelopEngine.settings != m_keptDevelopment && SaveCameraDevelopRecord())
         m_keptDevelopment = gRawDevelopEngine.settings;
     if (gFrameList == m_keptFrames) return;

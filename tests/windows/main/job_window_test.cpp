@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "dialogs/assistant.h"
 #include "dialogs/copy_settings.h"
 #include "dialogs/general_options.h"
 #include "dialogs/jobs.h"
@@ -46,6 +47,7 @@
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/main/commands.h"
+#include "windows/main/dialogs/flow_guide.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/preview/preview_cursor.h"
 
@@ -222,6 +224,23 @@ TEST_F(JobWindowTest, PutsThePipetteDownBetweenTwoPictures) {
 }
 
 // An entry may begin with the same frames, which are kept in a store that ends with the edit.
+TEST_F(JobWindowTest, TheAssistantWaitsWhileAnEntryIsEdited) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        Select({1});
+        RunCommand(kAssistantCommand);
+        const HWND start = GetDlgItem(GetFlowGuideWindow(), dialogs::assistant::kStart);
+        EXPECT_TRUE(IsWindowEnabled(start));
+        for (const bool isEditing : {true, false}) {
+            Press(kEditEntry);
+            ASSERT_EQ(IsEditingJobEntry(), isEditing);
+            EXPECT_EQ(IsWindowEnabled(start), !isEditing);
+        }
+        CloseFlowGuide();
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, KeepsFramesInTheirOwnStoreAfterAnEdit) {
     RunSession([](HWND window) {
         const auto keep = [&] {

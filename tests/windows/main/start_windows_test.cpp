@@ -5,11 +5,16 @@
 #include "dialogs/splash.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/frames/stored_work.h"
+#include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
 #include "engine/support/web_reminders.h"
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "support/web_services.h"
+#include "windows/kit/dialogs/timers.h"
+#include "windows/lighttable/light_table.h"
+#include "windows/lighttable/light_table_window.h"
 #include "windows/main/dialogs/about_dialog.h"
 
 namespace qm {
@@ -140,6 +145,24 @@ TEST_F(StartWindows, UpdateMayCloseTheProgram) {
     record.hostSignature = MakeFourCharCode("QMAp");
     ShowPictureAtStart();
     EXPECT_EQ(RunStep(kStartStep, record), kHostStopped);
+}
+
+// It is adjusted when it is shown for the first time, however long the light table was open.
+TEST_F(StartWindows, APictureBehindTheLightTableIsStillNew) {
+    constexpr int kTicks = 60;  // more than there are between two looks at what must be stored
+    test::WhenModal([&](HWND) {
+        test::Pump();
+        EXPECT_TRUE(IsLightTableVisible());
+        for (int i = 0; i < kTicks; ++i) test::FireTimer(GetMainWindow(), kOutlineTimer);
+        GetLightTableWindow()->BackToMain();
+        test::Pump();
+        EXPECT_TRUE(HasPreview());
+        EXPECT_FALSE(HoldsWork(gSessionFile)) << "by a person";
+        CloseMainDialog(false);
+    });
+    AcquireRecord record;
+    record.hostSignature = MakeFourCharCode("QMAp");
+    RunStep(kStartStep, record);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "platform/message_depth.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/output_size_dialog.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
@@ -223,14 +224,14 @@ void FlowGuideWindow::ShowState() {
     for (int step = 1; step <= kFlowGuideSteps; ++step) {
         const int button = ItemsOf(step).button;
         ShowItemUnlessOffscreen(m_window, button, m_prefs.IsOn(step));
-        EnableItem(m_window, button, IsUseful(step));
+        EnableItem(m_window, button, IsUseful(step) && !IsEditingJobEntry());
         SetItemCheck(m_window, button, step == m_prefs.currentStep);
     }
     ShowItemUnlessOffscreen(m_window, assistant::kHelpText, m_prefs.showHelp);
     SetItemTextIfChanged(m_window, assistant::kHelpText,
                          LoadString(ItemsOf(m_prefs.currentStep).helpText));
     FitHeight();
-    EnableItem(m_window, assistant::kStart, !isRunning);
+    EnableItem(m_window, assistant::kStart, !isRunning && !IsEditingJobEntry());
     EnableItem(m_window, assistant::kStop, isRunning);
     EnableItem(m_window, assistant::kPreferences, !isRunning);
 }
@@ -348,10 +349,11 @@ void FlowGuideWindow::RunTool(int step) {
 
 bool FlowGuideWindow::OnTimer(uintptr_t id) {
     if (id != kRunTimer) return false;
-    // The person may have opened something else meanwhile: a dialog, a menu or the light table.
+    // The person may have opened something else meanwhile: a dialog, a menu, the light table or an
+    // entry of a job.
     const bool isFree = MainBusyState() == MainBusy::kIdle && !IsInsideOtherMessage() &&
-                        IsWindowEnabled(m_window) && IsWindowVisible(m_window) &&
-                        !IsIconic(GetMainWindow());
+                        !IsEditingJobEntry() && IsWindowEnabled(m_window) &&
+                        IsWindowVisible(m_window) && !IsIconic(GetMainWindow());
     if (m_state == State::kRunning && isFree) RunCurrentStep();
     return true;
 }
