@@ -19,6 +19,7 @@
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_levels.h"
+#include "engine/preview/stored_preview.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
@@ -72,6 +73,12 @@ struct CastMeasurement {
     }
 };
 
+// The whole of it, small.
+struct WholePicture {
+    PreviewPicture picture;
+    PreviewGeometry geometry;
+};
+
 // Of the picture with this path and date, developed like this.
 struct MeasuredPicture {
     std::string path;
@@ -80,6 +87,8 @@ struct MeasuredPicture {
     std::vector<Measurement> frames;
     std::vector<CastMeasurement> casts;
     std::vector<PairsMeasurement> pairs;
+    // For frames that a zoomed preview shows in part; null until one has to be measured.
+    std::shared_ptr<const WholePicture> whole;
 
     bool IsOpen() const { return path == gCurrentImage.path && modified == gCurrentImage.modified; }
 };
@@ -92,7 +101,7 @@ std::set<std::array<uint8_t, 8>> gMeasuredPairs;
 void ForgetOtherPictures() {
     const RawDevelopSettings& development = gRawDevelopEngine.settings;
     if (gMeasured.IsOpen() && gMeasured.development == development) return;
-    gMeasured = {gCurrentImage.path, gCurrentImage.modified, development, {}, {}, {}};
+    gMeasured = {gCurrentImage.path, gCurrentImage.modified, development, {}, {}, {}, {}};
 }
 
 template <class Value>
@@ -165,22 +174,6 @@ std::array<float, 3> MeasureCast(const PreviewPicture& shown, PreviewGeometry ge
     return factors;
 }
 
-void UpdateCastFactors(const PreviewPicture& picture, const PreviewGeometry& geometry,
-                       FrameSettings& frame) {
-    if (!frame.filmColorCastRemoval) return;
-    CastMeasurement wanted{
-        frame.frameRect, frame.fineRotation, frame.filmMask, frame.filmProfilePosition,
-        LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
-    const auto known = std::ranges::find_if(gMeasured.casts,
-                                            [&](const auto& cast) { return cast.IsLike(wanted); });
-    if (known != gMeasured.casts.end()) {
-        frame.filmChannelFactors = known->factors;
-        return;
-    }
-    frame.filmChannelFactors = wanted.factors = MeasureCast(picture, geometry, frame);
-    Remember(gMeasured.casts, wanted);
-}
-
 // A small picture of an area of the file.
 bool ReadMeasuredPicture(const DoubleRect& area, PreviewGeometry& geometry,
                          PreviewPicture& picture) {
@@ -199,17 +192,60 @@ bool ReadMeasuredPicture(const DoubleRect& area, PreviewGeometry& geometry,
     return ReadDevelopedPicture(area, size, picture) == kNoImageError;
 }
 
+const WholePicture* FindWholePicture() {
+    if (!gMeasured.whole) {
+        const auto whole = std::make_shared<WholePicture>();
+        const DoubleRect all{0, 0, gCurrentImage.width, gCurrentImage.height};
+        // It was seen before somebody zoomed, and is there at once.
+        if (const auto stored = LoadPreviewFromTempFile(PreviewFile::kWhole)) {
+            DevelopedPicture developed;
+            developed.Develop(*stored);
+            whole->picture = developed.Find(*stored);
+            whole->geometry = MakePreviewGeometry({0, 0, stored->Width(), stored->Height()}, {},
+                                                  all.width, all.height);
+        } else if (!ReadMeasuredPicture(all, whole->geometry, whole->picture)) {
+            return nullptr;
+        }
+        gMeasured.whole = whole;
+    }
+    return gMeasured.whole.get();
+}
+
+// A detail has a cast of its own.
+std::array<float, 3> MeasureCastOfFrame(const PreviewPicture& shown,
+                                        const PreviewGeometry& geometry,
+                                        const FrameSettings& frame) {
+    const WholePicture* const whole =
+        IsWholeFrameShown(frame, geometry) ? nullptr : FindWholePicture();
+    return whole ? MeasureCast(whole->picture, whole->geometry, frame)
+                 : MeasureCast(shown, geometry, frame);
+}
+
+void UpdateCastFactors(const PreviewPicture& picture, const PreviewGeometry& geometry,
+                       FrameSettings& frame) {
+    if (!frame.filmColorCastRemoval) return;
+    CastMeasurement wanted{
+        frame.frameRect, frame.fineRotation, frame.filmMask, frame.filmProfilePosition,
+        LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
+    const auto known = std::ranges::find_if(gMeasured.casts,
+                                            [&](const auto& cast) { return cast.IsLike(wanted); });
+    if (known != gMeasured.casts.end()) {
+        frame.filmChannelFactors = known->factors;
+        return;
+    }
+    frame.filmChannelFactors = wanted.factors = MeasureCastOfFrame(picture, geometry, frame);
+    Remember(gMeasured.casts, wanted);
+}
+
 // A zoomed preview may not show all of a frame that was never measured. What is delivered would be
 // measured on the file then, and so is this.
 std::optional<std::array<float, 8>> MeasureShownFilm(const PreviewPicture& shown,
                                                      const FrameSettings& frame) {
     const auto film = MeasureFrameWhiteBlack(shown, GetPreviewGeometry(), frame, gFilmTolerance);
     if (film || frame.filmMask != kUnmeasuredFilmMask) return film;
-    PreviewGeometry geometry;
-    PreviewPicture picture;
-    if (!ReadMeasuredPicture({0, 0, gCurrentImage.width, gCurrentImage.height}, geometry, picture))
-        return std::nullopt;
-    return MeasureFrameWhiteBlack(picture, geometry, frame, gFilmTolerance);
+    const WholePicture* const whole = FindWholePicture();
+    return whole ? MeasureFrameWhiteBlack(whole->picture, whole->geometry, frame, gFilmTolerance)
+                 : std::nullopt;
 }
 
 LevelHistograms CountLevels(const PreviewPicture& picture, const FramePixels& place) {

@@ -181,11 +181,11 @@ ChannelLevels FindLevels(const Rows<const uint16_t>& rows, const FramePixels& pl
 }
 
 // A frame that the preview shows in part only can't be measured.
+}  // namespace
+
 bool IsWholeFrameShown(const FrameSettings& frame, const PreviewGeometry& preview) {
     return IsRectInside(ImageRectToPreviewRect(preview, frame.frameRect, false), preview.area);
 }
-
-}  // namespace
 
 std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame, LevelFractions leftOut,
                                                 int insetPercent) {

@@ -58,6 +58,8 @@ struct PreviewHistograms {
 std::optional<PreviewHistograms> BuildPreviewHistograms(const FrameSettings* frame,
                                                         const PreviewHistogramOptions& options);
 
+bool IsWholeFrameShown(const FrameSettings& frame, const PreviewGeometry& preview);
+
 // Film base of a frame: low and high of master, red, green and blue, as parts of the full range.
 // `darkFraction` of the samples may be darker than the low ones. Also for a picture that isn't the
 // shown one.

@@ -188,6 +188,7 @@ TEST_F(SameLooksTest, OfFramesOnThePreviewAndInJobs) {
             } else {
                 RefreshPreviewFromStore();
             }
+            SetPreviewColors({.plates = {.rgb = static_cast<uint8_t>(i % 4 == 2 ? 1 : 7)}});
             SCOPED_TRACE(std::string(change.name) + ", " + std::to_string(bits) + " bits, " +
                          std::to_string(i));
 

@@ -181,6 +181,19 @@ TEST_F(FilmBaseTest, FactorsAreThoseOfEachPicture) {
     for (size_t c = 0; c < 3; ++c) EXPECT_NEAR(unseen.filmChannelFactors[c], seen[c], 0.01);
 }
 
+TEST_F(FilmBaseTest, FactorsDontDependOnTheZoom) {
+    Show(16);
+    ASSERT_EQ(ZoomPreviewTo({0, 0, 0.3, 0.3}, ZoomMargin::kNone), PreviewResult::kDone);
+    CurrentFrame().filmMaskByHand = 1;
+    CurrentFrame().filmMask = {0.1F, 1, 0.1F, 0.9F, 0.1F, 0.8F, 0.05F, 0.7F};
+    RefreshPreviewFromStore();
+    FrameSettings unseen = CurrentFrame();
+    unseen.filmChannelFactors = kUnmeasuredFilmFactors;
+    MeasureNewFilmBase(unseen);
+    for (size_t c = 0; c < 3; ++c)
+        EXPECT_NEAR(CurrentFrame().filmChannelFactors[c], unseen.filmChannelFactors[c], 0.01);
+}
+
 // The profile that is being edited shows in the current frame, and in no other.
 TEST_F(FilmBaseTest, EditedFilmIsThatOfTheCurrentFrame) {
     Show(16);

@@ -16,6 +16,7 @@
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
+#include "engine/proof/soft_proof.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_thumbnail.h"
 #include "engine/session/lent_session.h"
@@ -63,17 +64,21 @@ void CorrectBase(const PreviewPicture& picture, const FrameSettings& frame,
     }
 }
 
-// Of a frame that doesn't lie in the zoomed part, or not all of it. False for others.
+// For a preview that is zoomed so that the frame doesn't lie in it as a whole, or that shows single
+// channels, the colours of the output or a print. False for others.
 bool RenderThumbnailFromOverview(PreviewGeometry geometry, JobEntry& entry) {
     constexpr SIZE kOverview{600, 600};
     const DoubleRect visible = geometry.VisiblePart();
     const FrameSettings& frame = entry.Frame();
     const DoubleRect& box = frame.frameRect;
-    const bool isShown = box.x >= visible.x && box.y >= visible.y &&
-                         box.x + box.width <= visible.x + visible.width &&
-                         box.y + box.height <= visible.y + visible.height;
+    constexpr double kSlack = 1e-6;  // inches
+    const bool isShown = box.x >= visible.x - kSlack && box.y >= visible.y - kSlack &&
+                         box.x + box.width <= visible.x + visible.width + kSlack &&
+                         box.y + box.height <= visible.y + visible.height + kSlack;
+    const bool hasOwnColors =
+        GetPreviewColors() == PreviewColors{} && !TheSoftProof().IsSoftProofActive();
     OverviewPicture overview;
-    if (isShown || !overview.Read(kOverview)) return false;
+    if ((isShown && hasOwnColors) || !overview.Read(kOverview)) return false;
     geometry.visible.reset();
     entry.thumbnail =
         Share(MakeFrameThumbnail(overview.RenderPlain(frame), geometry, frame, kLargest));
@@ -104,7 +109,7 @@ void RenderThumbnailFromPreview(JobEntry& entry) {
     if (!HasPreview()) return;
     const PreviewGeometry geometry = GetPreviewGeometry();
     const FrameSettings& frame = entry.Frame();
-    if (IsPreviewZoomed() && RenderThumbnailFromOverview(geometry, entry)) return;
+    if (RenderThumbnailFromOverview(geometry, entry)) return;
     entry.thumbnail = Share(MakeFrameThumbnail(CopyPlainPixels(), geometry, frame, kLargest));
     entry.corrected = Share(MakeFrameThumbnail(PreviewDisplay(), geometry, frame, kLargest));
 }
