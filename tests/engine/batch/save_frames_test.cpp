@@ -276,9 +276,11 @@ TEST_F(SaveFramesTest, NoFrameReplacesAnotherOfItsBatch) {
 TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
     WritableGeneralSettings().saveFileBatch = 0;
     gFrameList.front() = WholeFrame(TestPicture(600, 300, 3, 8));
-    const std::string picture = File("picture.tif");
-    std::filesystem::resize_file(picture, 300'000);        // of 540,000 bytes
-    SetFileModifiedTime(picture, gCurrentImage.modified);  // disks do damage without a trace
+    constexpr int64_t kLeft = 300'000;  // of 540,000 bytes
+    std::filesystem::resize_file(File("picture.tif"), kLeft);
+    // It was so already when it was opened, which looks at its head only.
+    WritableCurrentImage().fileSize = kLeft;
+    SetFileModifiedTime(File("picture.tif"), gCurrentImage.modified);
     EXPECT_EQ(SaveImage().failures, 1);
     ASSERT_EQ(m_alerts.texts.size(), 1);
     EXPECT_TRUE(m_alerts.texts[0].starts_with("picture.tif\n")) << m_alerts.texts[0];
