@@ -180,7 +180,6 @@ ChannelLevels FindLevels(const Rows<const uint16_t>& rows, const FramePixels& pl
     return levels;
 }
 
-// A frame that the preview shows in part only can't be measured.
 }  // namespace
 
 bool IsWholeFrameShown(const FrameSettings& frame, const PreviewGeometry& preview) {

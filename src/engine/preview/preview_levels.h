@@ -58,6 +58,7 @@ struct PreviewHistograms {
 std::optional<PreviewHistograms> BuildPreviewHistograms(const FrameSettings* frame,
                                                         const PreviewHistogramOptions& options);
 
+// A frame that the preview shows in part only can't be measured there.
 bool IsWholeFrameShown(const FrameSettings& frame, const PreviewGeometry& preview);
 
 // Film base of a frame: low and high of master, red, green and blue, as parts of the full range.

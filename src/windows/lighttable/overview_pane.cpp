@@ -10,6 +10,7 @@
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 
@@ -53,10 +54,12 @@ void OverviewPane::LoadFolder(bool reset) {
         return m_files[n].modified == file.modified && m_files[n].size == file.size;
     };
     // On another memory card the same names are other pictures, which nobody has selected.
-    const bool isSameDisk = std::ranges::any_of(files, [&](const ListedFile& file) {
+    const auto isAsBefore = [&](const ListedFile& file) {
         const auto found = old.find(PathOf(file));
         return found != old.end() && isUnchanged(file, found->second);
-    });
+    };
+    const bool isSameDisk =
+        std::ranges::any_of(files, isAsBefore) || !IsOnRemovableVolume(m_folder);
     const TurnsByPath turns = m_readTurns(m_folder);
     std::vector<PictureItem> pictures;
     pictures.reserve(files.size());

@@ -192,14 +192,17 @@ TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
 
 // The next memory card has other pictures with the same names, which "Delete" must not mean.
 TEST_F(LightTableTest, PicturesOfAnotherCardAreNotSelected) {
-    Click(kOverview, Cell(1));
-    for (const char* const name : {"/0.tif", "/1.tif", "/2.tif", "/3.tif"})
-        test::WriteTiff(Folder() + name, test::TestPicture(61, 40, 3, 8));
-    TheSessionView().PicturesSaved({Folder() + "/3.tif"});
-    EXPECT_EQ(GetLightTableWindow()->Overview().Count(), 4);
-    EXPECT_TRUE(GetLightTableWindow()->Overview().SelectedPaths().empty());
+    // Elsewhere a program may change all pictures of a folder.
+    for (const bool isCard : {false, true}) {
+        if (isCard) test::UseRemovableVolumes({Folder() + "/"});
+        Click(kOverview, Cell(1));
+        for (const char* const name : {"/0.tif", "/1.tif", "/2.tif", "/3.tif"})
+            test::WriteTiff(Folder() + name, test::TestPicture(61, 40, 3, 8));
+        TheSessionView().PicturesSaved({Folder() + "/3.tif"});
+        EXPECT_EQ(GetLightTableWindow()->Overview().Count(), 4);
+        EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths().empty(), isCard);
+    }
 
-    test::UseRemovableVolumes({Folder() + "/"});
     Click(kOverview, Cell(2));
     ReopenAt(Folder());
     test::UseRemovableVolumes({});
