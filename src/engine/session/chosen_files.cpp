@@ -20,6 +20,7 @@ void Take(G& to, const G& from) {
 
 constexpr TakeChoice kOutput =
     Take<&G::cmsProfilePrinter, &G::cmsInternalToOutput, &G::generalColourModelRGBModel>;
+constexpr TakeChoice kOutputColors = Take<&G::cmsInternalToOutput, &G::generalColourModelRGBModel>;
 constexpr TakeChoice kWorking = Take<&G::cmsProfileInternal>;
 
 // Each counts for itself. The output's profile also stays when the person chooses other colours.
@@ -74,6 +75,18 @@ GeneralSettings WithChosenFiles(const GeneralSettings& settings) {
     return stored;
 }
 
-void ForgetChosenFiles() { gChosen = gActing; }
+void ForgetChosenFiles(ChosenFiles which) {
+    switch (which) {
+        case ChosenFiles::kAll:
+            gChosen = gActing;
+            break;
+        case ChosenFiles::kWorkingProfile:
+            kWorking(gChosen, gActing);
+            break;
+        case ChosenFiles::kOutputColors:
+            kOutputColors(gChosen, gActing);
+            break;
+    }
+}
 
 }  // namespace qm

@@ -17,7 +17,8 @@ void KeepChosenFiles(const GeneralSettings& chosen, const GeneralSettings& actin
 // What is to be stored of `settings`: the choices in whose place something else acts, unless the
 // person has chosen anew.
 GeneralSettings WithChosenFiles(const GeneralSettings& settings);
-// The person wants all that acts now, such as the factory's settings.
-void ForgetChosenFiles();
+// The person wants what acts now, such as the factory's settings.
+enum class ChosenFiles { kAll, kWorkingProfile, kOutputColors };
+void ForgetChosenFiles(ChosenFiles which = ChosenFiles::kAll);
 
 }  // namespace qm

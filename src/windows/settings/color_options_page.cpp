@@ -107,7 +107,8 @@ class ColorOptionsPage : public OptionsPage {
              }},
             {kOutputMode,
              [&settings] { return PositionOf(kOutputModes, settings.cmsInternalToOutput); },
-             [&settings](int position) {
+             [this, &settings](int position) {
+                 m_editor.takenAsShown.insert(ChosenFiles::kOutputColors);
                  settings.cmsInternalToOutput = static_cast<uint16_t>(kOutputModes[position - 1]);
                  if (settings.cmsInternalToOutput == kLabOutput) {
                      LoadWorkingSpaceFromProfile(settings);
@@ -161,6 +162,8 @@ class ColorOptionsPage : public OptionsPage {
                  return ComboGetSelection(m_window, combo);
              },
              [this, combo, &field, profiles](int) {
+                 if (combo == kWorkingProfile)
+                     m_editor.takenAsShown.insert(ChosenFiles::kWorkingProfile);
                  if (StorePath(field, GetSelectedProfile(m_window, combo, *profiles)) &&
                      combo == kWorkingProfile) {
                      LoadWorkingSpaceFromProfile(WritableGeneralSettings());

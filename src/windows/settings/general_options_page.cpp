@@ -254,7 +254,7 @@ class GeneralOptionsPage : public OptionsPage {
         const uint8_t monitor = gGeneralSettings.cmsInternalToMonitor;
         WritableGeneralSettings() = *settings;
         WritableGeneralSettings().cmsInternalToMonitor = monitor;
-        m_editor.takesAllAsShown = true;
+        m_editor.takenAsShown.insert(ChosenFiles::kAll);
         RefreshPreviewFromStore();
         if (!missing.empty()) ShowWarning(LoadString(kProfilesMissing) + "\n\n" + missing);
     }

@@ -27,6 +27,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
+#include "engine/session/lent_session.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -163,7 +164,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             case kUndoCommand:
                 for (const auto& page : m_pages) page->EndTyping();
                 SwapOptionsSnapshot();
-                takesAllAsShown = false;
+                takenAsShown.clear();
                 monitorChoice = gGeneralSettings.cmsInternalToMonitor;
                 ShowEffect();
                 OptionsChanged();
@@ -200,7 +201,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
             RunAssignProfileDialog();
         }
         Apply();
-        if (takesAllAsShown) ForgetChosenFiles();
+        // Those of a job's entry aren't the person's.
+        if (!IsSessionLent()) std::ranges::for_each(takenAsShown, ForgetChosenFiles);
         if (!SaveGeneralPreferences(HostPreferenceContext()))
             ShowError(TextWithWriteObstacle(kNotStored, gPreferenceFile.Path()));
         m_done = true;
@@ -210,7 +212,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         const bool isChanged = IsChanged();
         const bool isTurned = GetPreviewOrientation() != m_openOrientation;
         SetOptionsBlock(m_open);
-        takesAllAsShown = false;
+        takenAsShown.clear();
         monitorChoice = m_open.settings.cmsInternalToMonitor;
         CurrentFrame() = m_openFrame;
         WritableMasterToneRecord() = m_openTone;
@@ -284,7 +286,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         RepairGeneralSettings(settings, context);
         WritableGeneralSettings() = settings;
         monitorChoice = settings.cmsInternalToMonitor;
-        takesAllAsShown = true;
+        takenAsShown.insert(ChosenFiles::kAll);
         SetPreviewOrientation({});
         UpdateFrameSource();
         LoadSettingsOfNewFrames();

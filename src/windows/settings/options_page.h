@@ -6,10 +6,12 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "engine/session/chosen_files.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/preferences_document.h"
 #include "windows/kit/controls/number_fields.h"
@@ -34,8 +36,8 @@ class OptionsEditor {
     // Whether the person has chosen other default settings by themselves. Then the current frame
     // gets them too, in place of its corrections.
     bool choseDefaults = false;
-    // The person has taken all options at once, and wants no earlier choice back.
-    bool takesAllAsShown = false;
+    // What the person has chosen as it is shown. No earlier choice comes back there.
+    std::set<ChosenFiles> takenAsShown;
 };
 
 // A check box.

@@ -581,6 +581,38 @@ TEST_F(OptionsDialogTest, NamesTheProfileThatFilesGet) {
     EXPECT_EQ(image.profile.embedded.GetDescription(), name);
 }
 
+// Else people would hear of them at each start.
+TEST_F(OptionsDialogTest, ProfilesThatActForMissingOnesCanBeChosen) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    const std::string standard = LoadText(settings.cmsProfileInternal);
+    StoreText(settings.cmsProfileInternal, "/no/disk/working.icc");
+    StoreText(settings.cmsProfilePrinter, "/no/disk/printer.icc");
+    settings.cmsInternalToOutput = kProfileOutput;
+    ASSERT_TRUE(SaveGeneralPreferences({}));
+    LoadGeneralPreferences({});
+    ASSERT_EQ(m_alerts.texts.size(), 1u);
+    const auto document = [] {
+        return ReadWholeFile(makePreferenceFileName(gPreferenceFile, "DFLT"));
+    };
+    const std::string before = document();
+
+    Run([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+    EXPECT_EQ(document(), before) << "nothing was chosen";
+
+    Run([](HWND dialog) {
+        const HWND page = PageOf(dialog, kColor);
+        test::ChooseEntry(page, color::kWorkingProfile,
+                          ComboGetSelection(page, color::kWorkingProfile));
+        test::ChooseEntry(page, color::kOutputMode, 1);
+        test::ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(document().find("working.icc"), std::string::npos);
+    EXPECT_NE(document().find("printer.icc"), std::string::npos) << "for another day";
+    LoadGeneralPreferences({});
+    EXPECT_EQ(LoadText(settings.cmsProfileInternal), standard);
+    EXPECT_EQ(settings.cmsInternalToOutput, kRgbOutput);
+}
+
 TEST_F(OptionsDialogTest, AChosenProfileIsInTheNextFileAndSeenOnThePreview) {
     OpenPicture();
     const auto before = MeasurePreviewDisplay({30, 20}, 1);
