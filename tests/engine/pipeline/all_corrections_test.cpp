@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <random>
 
 #include "engine/base/files/app_folders.h"
@@ -11,6 +12,8 @@
 #include "engine/base/threads/parallel.h"
 #include "engine/color/profile_writer.h"
 #include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
@@ -221,6 +224,69 @@ TEST_F(AllCorrectionsTest, WorkTogetherInOneImage) {
             EXPECT_TRUE(Produce(upright, 33).samples == whole) << "one thread";
         }
     }
+}
+
+// What a damaged file or a foreign program can leave in a record.
+void SpoilRecord(FrameSettings& frame, std::minstd_rand& random) {
+    constexpr uint64_t kExtremes[] = {0,
+                                      1,
+                                      ~uint64_t{0},
+                                      0x7FFF7FFF7FFF7FFF,
+                                      0x8000800080008000,
+                                      0x7FFFFFFFFFFFFFFF,
+                                      0x8000000000000000,
+                                      0x7FF8000000000000,  // no number
+                                      0x7FF0000000000000,  // endless
+                                      0x7F8000007F800000,  // the same for small ones
+                                      0x7E37E43C8800759C,  // 1e300
+                                      0x000000017FFFFFFF};
+    auto* const bytes = reinterpret_cast<uint8_t*>(&frame);
+    for (unsigned count = 1 + random() % 200; count > 0; --count) {
+        const size_t width = size_t{1} << random() % 4;
+        const size_t place = random() % (sizeof frame / width) * width;
+        if (place < sizeof frame.version) continue;
+        std::memcpy(bytes + place, &kExtremes[random() % std::size(kExtremes)], width);
+    }
+}
+
+// Whatever stands in a stored frame, it makes an image or says why it can't. The sanitizers see
+// what goes wrong on the way.
+TEST_F(AllCorrectionsTest, SpoiltRecordsSpoilNothingElse) {
+    constexpr SIZE kSize{60, 40};
+    constexpr int64_t kLargest = 200'000;  // pixels
+    const char* const wanted = getenv("QM_SPOILT_RECORDS");
+    const int count = wanted ? std::stoi(wanted) : 150;
+    int made = 0;
+    for (int i = 0; i < count; ++i) {
+        SCOPED_TRACE("record " + std::to_string(i));
+        std::minstd_rand random(static_cast<unsigned>(i) + 1);
+        for (int warm = 0; warm < 9; ++warm) random();
+        static const TestPicture kPictures[] = {MakeColorfulPicture(8), MakeColorfulPicture(16)};
+        FrameSettings frame = Open(kPictures[i % 2]);
+        frame.contrastOptimisationOn = random() % 4 == 0;
+        SpoilRecord(frame, random);
+        // As frame lists, entries of jobs, and settings sets in hot folders come in.
+        FrameList frames{frame};
+        if (i % 3 == 0) RepairStoredFrame(frames.front(), gFrameSource);
+        if (i % 3 < 2) ValidateFrameList(frames, gFrameSource, true);
+        if (i % 3 == 2) {
+            RepairFrameValues(frames.front());
+            ResetFrameRect(frames.front(), gCurrentImage.width, gCurrentImage.height);
+        }
+        WritableGeneralSettings().internalNegative = random() % 4 == 0;
+        for (const std::optional<SIZE> size : {std::optional(kSize), std::optional<SIZE>()}) {
+            const ImageJob job = MakeImageJob(frames.front(), ImagePurpose::Output, size);
+            if (int64_t{job.outputWidth} * job.outputHeight > kLargest) continue;
+            FinalImage image(job);
+            if (!image.Start().empty()) continue;
+            RowBlock rows;
+            int32_t top = 0;
+            while (image.Read(16, rows).empty() && rows.Count() > 0) top += rows.Count();
+            made += top == job.outputHeight;
+        }
+    }
+    EXPECT_GT(made, count / 2);
+    WritableGeneralSettings().internalNegative = 0;
 }
 
 TEST_F(AllCorrectionsTest, MasksStayOnWhatTheyWereDrawnOn) {
