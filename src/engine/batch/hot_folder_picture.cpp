@@ -32,12 +32,15 @@
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
 #include "platform/base/files.h"
+#include "platform/base/string_table.h"
 #include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
 
-constexpr size_t kLongestName = 48;  // bytes, with the extension
+constexpr int kProfileMissing = 60109, kTypeNotAvailable = 60301, kSetIsGone = 62404,
+              kSeveralPages = 62494;  // texts
+constexpr size_t kLongestName = 48;   // bytes, with the extension
 
 enum SizeMode { kOriginalSizeAndResolution = 0, kOriginalSize = 1, kOriginalResolution = 2 };
 
@@ -93,20 +96,19 @@ void ChooseSize(int mode, FrameSettings& frame) {
 
 // Answers why it can't, else nothing.
 std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
-    constexpr char kSetIsGone[] = "a set of settings is gone";
     if (folder.optionId != 0) {
         std::string missing;
         const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
                                            HostPreferenceContext(), &missing);
-        if (!options) return kSetIsGone;
+        if (!options) return LoadString(kSetIsGone);
         // Nobody would see that the results have other colours.
-        if (!missing.empty()) return "a colour profile can't be read: " + missing;
+        if (!missing.empty()) return LoadString(kProfileMissing) + "\n" + missing;
         WritableGeneralSettings() = *options;
         SetCurrentImageProfiles(gGeneralSettings);
     }
     FrameSettings set = frame;
     if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false))
-        return kSetIsGone;
+        return LoadString(kSetIsGone);
     frame = set;
     PlaceOnPicture(folder, set, frame);
     return {};
@@ -140,13 +142,12 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     OutputType type = ChooseType(folder, name);
     // Around all steps, so that a wish to stop that ended one of them is still known at the end.
     const ProgressScope progress(GetOutputTypeInfo(type).batchText);
-    if (!GetOutputTypeInfo(type).IsWritten()) return fail("JPEG2000 files can't be written");
+    if (!GetOutputTypeInfo(type).IsWritten()) return fail(LoadString(kTypeNotAvailable));
     if (const ImageError error = loan.Open(path); error != kNoImageError)
-        return fail(GetImageErrorText(path, error));
+        return fail(GetImageErrorReason(error));
     // A result of one page would stand for all of them.
     if (const int pages = CountPages(path); pages != 1) {
-        return fail(pages == 0 ? GetImageErrorText(path, kReadBadData)
-                               : "it has several pages, and only the first can be read");
+        return fail(pages == 0 ? GetImageErrorReason(kReadBadData) : LoadString(kSeveralPages));
     }
     // As the camera noted it, whatever a person has done with a picture of this name.
     const OrientationChoice upright = gCurrentImage.upright;
@@ -162,7 +163,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     // The levels of a negative follow from its film base.
     MeasureNewFilmBase(frame);
     if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))
-        return fail("the automatic adjustment can't read the picture");
+        return fail(GetImageErrorReason(kReadBadData));
 
     if (CheckOutputTypeForFrame(type, frame, gGeneralSettings) != 0) type = OutputType::Tiff;
     output = FindOutputPath(folder, name, type);
@@ -232,7 +233,7 @@ void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
 }
 
 HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
-                                        bool& isWritten) {
+                                        HotFolderReport& report) {
     const std::string path = InFolder(folder.inputFolder, name);
     const std::optional<FileStatus> before = GetFileStatus(path);
     if (!before) return HotFolderResult::kStopped;  // somebody has taken it away
@@ -245,7 +246,8 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     } catch (const std::exception& error) {  // no memory; it would be tried again for ever
         result = {WriteResult::kFailed, TextOfException(error)};
     }
-    isWritten = result.outcome == WriteResult::kWritten;
+    const bool isWritten = report.isWritten = result.outcome == WriteResult::kWritten;
+    report.problem = result.problem;
     // A step that a person has stopped may say no more than that it failed. Neither is it the
     // picture's fault when the disk of its result was taken away.
     const bool isStopped = result.outcome == WriteResult::kStopped || IsProgressAborted() ||
@@ -260,10 +262,12 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     if (!isWritten && folder.errorFolder.empty()) return HotFolderResult::kStays;
     const std::string& target = isWritten ? folder.archiveFolder : folder.errorFolder;
     const bool isGone = target.empty() ? DeleteWithCompanion(path) : MoveInto(target, path);
-    if (!isGone)
-        LogFailure(
-            "MoveOriginal", path,
-            DescribeCopyObstacle({path}, target.empty() ? folder.inputFolder : target, true));
+    if (!isGone) {
+        const std::string obstacle =
+            DescribeCopyObstacle({path}, target.empty() ? folder.inputFolder : target, true);
+        if (isWritten) report.problem = obstacle;
+        LogFailure("MoveOriginal", path, obstacle);
+    }
     if (isGone) gFinished.erase(path);
     if (!isGone && isWritten && !wasFinished) gFinished[path] = {folder, *before, output};
     return isGone ? HotFolderResult::kMoved : HotFolderResult::kStays;

@@ -17,9 +17,12 @@ enum class HotFolderResult {
     kNoRoom,   // for the finished image: it may be tried again once the disk has more
     kStopped,  // by a person, or the file changed: it is as if nothing had happened
 };
-// Lends the session. Failures have a line in the error log; `isWritten` tells whether there is a
-// finished image.
+struct HotFolderReport {
+    bool isWritten = false;  // there is a finished image
+    std::string problem;     // why there is none, or why the original couldn't leave the folder
+};
+// Lends the session. Failures have a line in the error log.
 HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
-                                        bool& isWritten);
+                                        HotFolderReport& report);
 
 }  // namespace qm

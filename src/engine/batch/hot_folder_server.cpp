@@ -207,12 +207,19 @@ std::vector<std::string> HotFolderServer::Failures() const {
     return names;
 }
 
-void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult result, bool isWritten) {
+std::string HotFolderServer::LatestProblem() const {
+    if (m_failures.empty() || m_failures.back().problem.empty()) return {};
+    return m_failures.back().name + ": " + m_failures.back().problem;
+}
+
+void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult result,
+                                  const HotFolderReport& report) {
     if (result == HotFolderResult::kStopped) return;
     std::erase_if(m_failures, [&](const Failure& failure) { return failure.waitingAt == path; });
     const bool stays = result == HotFolderResult::kStays || result == HotFolderResult::kNoRoom;
-    if (stays || !isWritten)
-        m_failures.push_back({ExtractPathFileName(path), stays ? path : std::string()});
+    if (stays || !report.isWritten)
+        m_failures.push_back(
+            {ExtractPathFileName(path), stays ? path : std::string(), report.problem});
 }
 
 bool HotFolderServer::Step(const std::function<void(const std::string& name)>& begins) {
@@ -244,10 +251,10 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     if (output && !TakeTurn(output)) return false;
     const std::string name = next->first;
     if (begins) begins(name);
-    bool isWritten = false;
-    const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, isWritten);
-    if (isWritten) ++m_written;
-    NoteFailure(chosen->settings.inputFolder + "/" + name, result, isWritten);
+    HotFolderReport report;
+    const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, report);
+    if (report.isWritten) ++m_written;
+    NoteFailure(chosen->settings.inputFolder + "/" + name, result, report);
     switch (result) {
         case HotFolderResult::kMoved:
             chosen->arrivals.erase(name);

@@ -58,6 +58,8 @@ class HotFolderServer {
     // The names of pictures that couldn't be finished, or whose originals couldn't leave the
     // folder.
     std::vector<std::string> Failures() const;
+    // What went wrong with the last of them, with its name.
+    std::string LatestProblem() const;
 
     static Time ReadClock();
 
@@ -80,9 +82,11 @@ class HotFolderServer {
     struct Failure {
         std::string name;
         std::string waitingAt;  // path of an original that may be tried again, else empty
+        std::string problem;
     };
     void Scan(Folder& folder) const;
-    void NoteFailure(const std::string& path, HotFolderResult result, bool isWritten);
+    void NoteFailure(const std::string& path, HotFolderResult result,
+                     const HotFolderReport& report);
 
     std::vector<Folder> m_folders;
     std::string m_missingFolder;

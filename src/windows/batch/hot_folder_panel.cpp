@@ -313,6 +313,7 @@ void HotFolderPanel::Start() {
     EnableControls();
     ShowState(State::kWaiting);
     ShowResults(0, {});
+    SetItemTextIfChanged(m_window, kProblem, "");
     SetTimer(m_window, kServerTimer, kServerInterval);
 }
 
@@ -346,6 +347,9 @@ void HotFolderPanel::WorkOnNextPicture() {
     ShowImage(nullptr, 0, 0);
     ShowStatus({});
     ShowResults(m_server->CountWritten(), m_server->Failures());
+    std::string problem = m_server->LatestProblem();
+    std::ranges::replace(problem, '\n', ' ');
+    SetItemTextIfChanged(m_window, kProblem, problem);
 }
 
 void HotFolderPanel::Stop() {

@@ -123,6 +123,7 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     EXPECT_EQ(RunAll(server), 3);
     EXPECT_EQ(server.CountWritten(), 2);
     EXPECT_EQ(server.Failures(), NameList{"damaged.jpg"});
+    EXPECT_TRUE(server.LatestProblem().starts_with("damaged.jpg: General data error"));
     EXPECT_EQ(Names("out"), (NameList{"a.jpg", "a_1.jpg", "b.jpg"}));
     EXPECT_EQ(Names("archive"), (NameList{"a.tif", "a_1.tif", "b.tif"}));
     EXPECT_EQ(Names("errors"), NameList{"damaged.jpg"});

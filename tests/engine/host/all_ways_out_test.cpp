@@ -259,9 +259,9 @@ class AllWaysOutTest : public test::DeliveryTest {
         folder.applyImageAuto = gGeneralSettings.autoWithADF;
         folder.settingId = SaveSettingsSet(gPreferenceFile, "All", CurrentFrame()).value_or(0);
         folder.optionId = SaveOptionSet(gPreferenceFile, "All", gGeneralSettings).value_or(0);
-        bool isWritten = false;
-        ProcessHotFolderPicture(folder, name, isWritten);
-        EXPECT_TRUE(isWritten);
+        HotFolderReport report;
+        ProcessHotFolderPicture(folder, name, report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
         return ReadFile(File("out/picture.tif"));
     }
 
