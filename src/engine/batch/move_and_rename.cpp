@@ -1,6 +1,7 @@
 #include "engine/batch/move_and_rename.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
@@ -44,6 +45,36 @@ class NewNames {
     bool m_countsOn = false;
 };
 
+// People know the raw file and the JPEG file of one photograph by their common name. Where it is in
+// use, both get the same other one.
+struct PhotographFiles {
+    std::vector<std::string> waiting;
+    int64_t number = -1;  // before the name; -1 for none
+};
+
+// By the path without extension.
+class Photographs {
+ public:
+    explicit Photographs(const std::vector<std::string>& files) {
+        for (const std::string& file : files) Of(file).waiting.push_back(file);
+    }
+    PhotographFiles& Of(const std::string& file) {
+        const PathPieces pieces = SplitPath(file);
+        return m_photographs[pieces.folder + ToUpperAscii(pieces.name)];
+    }
+
+ private:
+    std::map<std::string, PhotographFiles> m_photographs;
+};
+
+bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path) {
+    const PathPieces pieces = SplitPath(path);
+    return std::ranges::none_of(photograph.waiting, [&](const std::string& file) {
+        const std::string other = pieces.folder + pieces.name + SplitPath(file).extension;
+        return other != file && GetFileStatus(other);
+    });
+}
+
 }  // namespace
 
 std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(
@@ -85,6 +116,7 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     }
     const std::string target = folder.ends_with('/') ? folder : folder + "/";
     NewNames names(settings.nameTemplate);
+    Photographs photographs(files);
     int64_t before = 0;
 
     // A JPEG file that is listed itself doesn't go along with its raw file a second time.
@@ -101,22 +133,33 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
 
     // Answers the new path, empty when there is none.
     const auto bring = [&](const std::string& file) -> std::string {
-        std::string name = names.Next(file);
+        const std::string wanted = names.Next(file);
+        PhotographFiles& photograph = photographs.Of(file);
+        const auto numbered = [&](int64_t number) {
+            return number < 0 || wanted.empty() ? wanted : std::to_string(number) + "_" + wanted;
+        };
         const std::string start = staysInFolder ? SplitPath(file).folder : target;
         const CopyProgress progress = [&](int64_t done, int64_t size) {
             const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
             result.wasCancelled = !step({file, {}, before + part, total});
             return !result.wasCancelled;
         };
-        const std::string wanted = name;
-        for (int64_t number = 0; !name.empty(); ++number) {
+        std::string name = names.CountsOn() ? wanted : numbered(photograph.number);
+        for (int64_t number = photograph.number; !name.empty(); ++number) {
             const std::string path = start + name;
             if (settings.action != FileAction::kCopy && path == file) return path;
-            const MoveResult moved = TransferPicture(
-                file, path, settings.action != FileAction::kCopy, progress, companionsOf(file));
-            if (moved == MoveResult::Done) return path;
+            const bool isFree = names.CountsOn() || IsFreeForAll(photograph, path);
+            const MoveResult moved =
+                isFree ? TransferPicture(file, path, settings.action != FileAction::kCopy, progress,
+                                         companionsOf(file))
+                       : MoveResult::NameTaken;
+            if (moved == MoveResult::Done) {
+                std::erase(photograph.waiting, file);
+                photograph.number = number;
+                return path;
+            }
             if (moved == MoveResult::Failed) break;
-            name = names.CountsOn() ? names.Next(file) : std::to_string(number) + "_" + wanted;
+            name = names.CountsOn() ? names.Next(file) : numbered(number + 1);
             if (!IsPlainFileName(name)) break;
         }
         return {};

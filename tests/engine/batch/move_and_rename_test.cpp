@@ -56,6 +56,19 @@ TEST_F(MoveAndRenameTest, CountsOnWhereANameIsTaken) {
     EXPECT_EQ(NamesOf(Run(others, "%nWTrip")), (Names{"Trip.JPG", "0_Trip.JPG", "1_Trip.JPG"}));
 }
 
+// Two memory cards of one day, imported into one album.
+TEST_F(MoveAndRenameTest, RawAndJpegFileKeepOneNameWhereOneOfThemIsTaken) {
+    Write("target/IMG_7.JPG");
+    Write("target/IMG_8.CRW");
+    Write("target/0_IMG_8.JPG");
+    const Names files{Write("card/IMG_7.CRW"), Write("card/IMG_7.JPG"), Write("card/IMG_8.CRW"),
+                      Write("card/IMG_8.JPG"), Write("card/IMG_9.CRW")};
+    const Names arrived{"0_IMG_7.CRW", "0_IMG_7.JPG", "1_IMG_8.CRW", "1_IMG_8.JPG", "IMG_9.CRW"};
+    EXPECT_EQ(NamesOf(Run(files, "", FileAction::kCopy)), arrived);
+    for (const std::string& name : arrived) fs::remove(m_temp.File("target/" + name));
+    EXPECT_EQ(NamesOf(Run(files, "", FileAction::kMove)), arrived);
+}
+
 TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
     const std::string raw = Write("x.CRW"), other = Write("y.RAW");
     Write("x.thm");
