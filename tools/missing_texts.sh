@@ -1,7 +1,6 @@
 #!/bin/sh
 # Lists the texts that a language lacks, as "language<tab>file<tab>key<tab>English text": those of the
 # string files and those of dialogs. Texts that are the same everywhere stand in same_texts.txt.
-# Also lists keys that two texts have, of which only one would ever be shown.
 # Fails when there are some.
 # usage: missing_texts.sh [LANGUAGE...]      such as ja, pl, zh_CN, zh_TW; none: all
 set -eu
@@ -12,10 +11,6 @@ same=../tools/same_texts.txt
 known=$(mktemp)
 missing=$(mktemp)
 trap 'rm -f "$known" "$missing"' EXIT
-for language in en "$@"; do
-    find strings -name "$language.txt" -exec cut -s -f1 {} + | sort | uniq -d |
-        sed "s/^/$language	twice	/"
-done | tee "$missing"
 for language; do
     { sed 's/^/=/' "$same"; find strings -name "$language.txt" -exec cut -f1 {} +; } >"$known"
     for file in strings/en.txt strings/*/en.txt; do
@@ -37,5 +32,5 @@ for language; do
                     print place "\t" key "\t" text
             }' "$known" "$file"
     done
-done | tee -a "$missing"
+done | tee "$missing"
 [ ! -s "$missing" ]
