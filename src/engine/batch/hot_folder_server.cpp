@@ -31,7 +31,7 @@ namespace {
 constexpr HotFolderServer::Time kSettlingTime{5000};
 constexpr uint8_t kLastSharpenMode = 15;
 constexpr int kNoInput = 62400, kNoFolder = 62401, kNotWritable = 62402, kSameFolder = 62403,
-              kSetIsGone = 62404;  // texts
+              kSetIsGone = 62404, kNoProfiles = 62456;  // texts
 
 template <class Describe>  // completes what is known of a set
 std::vector<StoredSetInfo> ListSets(FourCharCode type, const Describe& describe) {
@@ -71,6 +71,10 @@ std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& setti
     };
     if (isGone(kSettingsSetType, settings.settingId) || isGone(kOptionSetType, settings.optionId))
         return HotFolderProblem{.text = kSetIsGone};
+    std::string profiles;
+    LoadOptionSet(gPreferenceFile, settings.optionId, gGeneralSettings, HostPreferenceContext(),
+                  &profiles);
+    if (!profiles.empty()) return HotFolderProblem{.text = kNoProfiles, .name = profiles};
     return std::nullopt;
 }
 

@@ -35,7 +35,7 @@ std::vector<StoredSetInfo> ListOptionSetInfos();
 struct HotFolderProblem {
     size_t folder = 0;  // place in the list
     int text = 0;       // what is wrong
-    std::string name;   // of the folder or set that it is about; may be empty
+    std::string name;   // what it is about, such as a folder; may be empty
 };
 // The first thing that keeps an active entry from working.
 std::optional<HotFolderProblem> FindHotFolderProblem(const std::vector<HotFolderSettings>& folders);

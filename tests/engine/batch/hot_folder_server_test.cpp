@@ -14,6 +14,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
+#include "engine/session/option_sets.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -387,6 +388,13 @@ TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
     EXPECT_TRUE(problemWith(&H::archiveFolder, File("in")));
     EXPECT_TRUE(problemWith(&H::settingId, 130));
     EXPECT_TRUE(problemWith(&H::optionId, 130));
+    GeneralSettings options = gGeneralSettings;
+    const auto sound = SaveOptionSet(gPreferenceFile, "Standard colours", options);
+    StoreText(options.cmsProfileInternal, File("deleted.icc"));
+    const auto unsound = SaveOptionSet(gPreferenceFile, "Own colours", options);
+    ASSERT_TRUE(sound && unsound);
+    EXPECT_FALSE(problemWith(&H::optionId, *sound));
+    EXPECT_TRUE(problemWith(&H::optionId, *unsound));
     EXPECT_FALSE(problemWith(&H::archiveFolder, ""));
 
     // Each is sound, but the results of one would be the originals of the other for ever.
