@@ -22,6 +22,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
+#include "platform/base/string_table.h"
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -450,6 +451,29 @@ TEST_F(CopyingTest, SaysWhatEscapeHasStopped) {
     test::Key(Item(kAlbum), VK_ESCAPE);
     const bool isComplete = AlbumFiles().size() == kFiles;
     EXPECT_EQ(m_alerts.texts.empty(), isComplete);
+}
+
+// They aren't taken for those of another card then.
+TEST_F(AlbumTest, GetsAllPicturesOfACardThatAreTurnedMeanwhile) {
+    constexpr size_t kFiles = 40;
+    const std::string card = Folder() + "/card";
+    fs::create_directory(card);
+    std::vector<std::string> dropped;
+    for (size_t n = kFiles; n-- > 0;) {
+        dropped.push_back(card + "/" + std::to_string(n) + ".jpg");
+        fs::copy(ResourceFolder() + "/images/sample.jpg", dropped.back());
+        fs::resize_file(dropped.back(), 2'000'000);
+    }
+    test::UseRemovableVolumes({card + "/"});
+    ReopenAt(card);
+    WaitFor([] { return GetLightTableWindow()->Overview().MissingThumbnails().empty(); });
+    test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(dropped)});
+    WaitFor([] { return GetLightTableWindow()->Grid().Count() == static_cast<int>(kFiles); });
+    Click(kOverview, Cell(0));  // copied last
+    test::Click(Item(kRotateTool));
+    WaitFor([&] { return StoredEntries(false) == kFiles; });
+    test::UseRemovableVolumes({});
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
 }
 
 TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {

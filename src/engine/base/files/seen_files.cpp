@@ -12,8 +12,9 @@ bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& m
     constexpr int64_t kQuarterOfAnHour = int64_t{900} * 1'000'000'000;
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status || !mark) return status.has_value();
-    return status->size == mark->size &&
-           (status->modified - mark->modified) % kQuarterOfAnHour == 0;
+    const int64_t difference = status->modified - mark->modified;
+    // Turning a picture without loss changes the size alone.
+    return difference == 0 || (status->size == mark->size && difference % kQuarterOfAnHour == 0);
 }
 
 std::vector<SeenFiles::File> SeenFiles::Look(const std::string& path) {
