@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/frames/frame_orientation.h"
+
 namespace qm {
 namespace {
 
@@ -18,6 +20,16 @@ TEST(JobLines, ATurnedFrameIsAsLargeAsItsFileAndNotAsTheBoxAroundIt) {
     frame.unrotatedRect = {1, 1, 2, 1};
     frame.frameRect = {0.9, 0.7, 2.2, 1.6};
     EXPECT_NEAR(GetEntryMegabytes(entry), 3, 1e-6);
+}
+
+TEST(JobLines, AnUprightPictureIsHigherThanWide) {
+    JobEntry entry;
+    FrameSettings& frame = entry.Frame();
+    frame.scaleX = frame.scaleY = 100;
+    frame.unrotatedRect = {0, 0, 7, 5};
+    EXPECT_TRUE(DescribeEntrySize(entry).starts_with("7.0 x 5.0 "));
+    SetFrameOrientation(frame, {.rotation = 1});
+    EXPECT_TRUE(DescribeEntrySize(entry).starts_with("5.0 x 7.0 "));
 }
 
 }  // namespace

@@ -4,9 +4,11 @@
 #include <array>
 #include <cmath>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/base/text/number_text.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/session/image_types.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/units.h"
@@ -87,14 +89,6 @@ std::string FormatLength(double inches, const FrameSettings& frame) {
     return FormatDecimal(inches * kUnitsPerInch[unit], 1);
 }
 
-std::string DescribeSize(const FrameSettings& frame) {
-    const DoubleRect& rect = frame.unrotatedRect;
-    return FormatLength(frame.scaleX * rect.width / 100, frame) + " x " +
-           FormatLength(frame.scaleY * rect.height / 100, frame) + " " +
-           LoadString(kLengthUnits[LengthUnit()]) + " - " + FormatDecimal(frame.scaleX, 1) + "%," +
-           FormatDecimal(frame.scaleY, 1) + "%";
-}
-
 std::string DescribeResolution(const JobEntry& entry) {
     const int unit = std::min<int>(gGeneralSettings.generalMeasureUnitsI, 1);
     return FormatDecimal(entry.Frame().inputResolution / kUnitsPerInch[unit], 0) + " " +
@@ -146,7 +140,7 @@ void DrawTexts(const DRAWITEMSTRUCT& draw, const JobEntry& entry, int left, int 
     RECT text{left, line.top + (line.bottom - line.top - 4 * height) / 2, right, 0};
     for (const std::string& shown :
          {name.empty() ? LoadString(kNoName) : name, DescribeFilter(entry.Frame()),
-          DescribeSize(entry.Frame()), DescribeResolution(entry)}) {
+          DescribeEntrySize(entry), DescribeResolution(entry)}) {
         text.bottom = text.top + height;
         DrawText(dc, shown, &text, DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
         text.top = text.bottom;
@@ -156,6 +150,20 @@ void DrawTexts(const DRAWITEMSTRUCT& draw, const JobEntry& entry, int left, int 
 }
 
 }  // namespace
+
+std::string DescribeEntrySize(const JobEntry& entry) {
+    const FrameSettings& frame = entry.Frame();
+    double scaleX = frame.scaleX, scaleY = frame.scaleY;
+    double width = scaleX * frame.unrotatedRect.width / 100;
+    double height = scaleY * frame.unrotatedRect.height / 100;
+    if (GetFrameOrientation(frame).swapAxes) {
+        std::swap(scaleX, scaleY);
+        std::swap(width, height);
+    }
+    return FormatLength(width, frame) + " x " + FormatLength(height, frame) + " " +
+           LoadString(kLengthUnits[LengthUnit()]) + " - " + FormatDecimal(scaleX, 1) + "%," +
+           FormatDecimal(scaleY, 1) + "%";
+}
 
 double GetEntryMegabytes(const JobEntry& entry) {
     const FrameSettings& frame = entry.Frame();
