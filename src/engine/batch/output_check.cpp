@@ -4,11 +4,13 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/session/frame_snapshots.h"
@@ -38,9 +40,10 @@ bool FitsOutput(FrameSettings frame) {
     return !gGeneralSettings.saveFileToFile || bytes <= kLargestFile;
 }
 
-bool AskToReplace(const std::string& path, bool isOneFile) {
-    const std::string text = FillText(LoadString(isOneFile ? kReplacesFile : kReplacesSeveral),
-                                      {ExtractPathFileName(path)});
+bool AskToReplace(const std::vector<std::string>& paths, bool isOneFile) {
+    const std::string text =
+        isOneFile ? FillText(LoadString(kReplacesFile), {ExtractPathFileName(paths.front())})
+                  : TextWithFileNames(kReplacesSeveral, paths);
     constexpr int kReplace = 2;
     return RunCustomAlert(0, AlertIcon::Question, text, "", AlertButtons::CancelReplace) ==
            kReplace;
@@ -68,11 +71,11 @@ bool CheckOutputBeforeBatch() {
     }
     if (!place) return true;
 
-    std::string existing;
+    std::vector<std::string> existing;
     bool replacesSource = false;
     const auto check = [&](const std::string& path) {
         if (IsMissing(path)) return;
-        existing = path;
+        existing.push_back(path);
         replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);
     };
     for (const std::string& path : MakeBatchFileNames(*place, GetOutputTypeInfo(type).writer,

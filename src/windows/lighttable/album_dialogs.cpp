@@ -9,6 +9,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"

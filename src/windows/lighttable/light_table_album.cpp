@@ -4,6 +4,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/write_problem.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"

@@ -4,6 +4,7 @@
 #include "dialogs/light_table.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/text/text_with_files.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/lighttable/card_import_dialog.h"

@@ -260,7 +260,10 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     EXPECT_EQ(plan[0].path, File("out/a.tif"));
     EXPECT_EQ(plan[1].path, File("out/a_1.tif"));
     EXPECT_NE(plan[2].path, plan[1].path);
-    EXPECT_FALSE(FindJobProblems(job, plan).replacesFiles);
+    EXPECT_TRUE(FindJobProblems(job, plan).replacedFiles.empty());
+    SaveFileAtomically(plan[1].path, std::string("a print"));
+    EXPECT_EQ(FindJobProblems(job, plan).replacedFiles, std::vector{plan[1].path});
+    std::filesystem::remove(plan[1].path);
 
     // Older versions have stored folders alone.
     job.output.path = File("out");

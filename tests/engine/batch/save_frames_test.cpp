@@ -309,7 +309,7 @@ TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
     m_alerts.answer = 1;  // Cancel
     EXPECT_FALSE(CheckOutputBeforeBatch());
     constexpr int kReplacesSeveral = 188;  // text
-    EXPECT_EQ(m_alerts.texts, std::vector{LoadString(kReplacesSeveral)});
+    EXPECT_EQ(m_alerts.texts, std::vector{LoadString(kReplacesSeveral) + "\n\nHolidayC.eps"});
 }
 
 TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {

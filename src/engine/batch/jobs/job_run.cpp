@@ -178,7 +178,7 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
         problems.isDiskAway |= IsDiskAway(file.path);
         for (const std::string& path : GetPathsOf(file)) {
             if (IsMissing(path)) continue;
-            problems.replacesFiles = true;
+            problems.replacedFiles.push_back(path);
             problems.replacesSource |= IsEntrySourceFile(job, path);
         }
     }

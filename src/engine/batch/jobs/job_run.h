@@ -33,7 +33,7 @@ std::string PreviewJobFileName(const Job& job);
 struct JobProblems {
     int obstacle = 0;             // one of those of the plan
     bool replacesSource = false;  // a picture that this or another entry is made from
-    bool replacesFiles = false;
+    std::vector<std::string> replacedFiles = {};
     bool isDiskAway = false;
 };
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan);

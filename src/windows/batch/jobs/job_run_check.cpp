@@ -2,6 +2,7 @@
 
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/batch/save_frames.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
@@ -36,7 +37,8 @@ bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
         ShowWarning(kReplacesSource);
         return false;
     }
-    return !problems.replacesFiles || Confirm(kReplaceDocuments);
+    return problems.replacedFiles.empty() ||
+           Confirm(TextWithFileNames(kReplaceDocuments, problems.replacedFiles));
 }
 
 void ShowJobFailures(const std::vector<std::string>& problems) {

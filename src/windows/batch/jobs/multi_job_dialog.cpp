@@ -44,7 +44,8 @@ JobProblems FindProblems(const std::vector<PlannedJob>& jobs) {
     for (const auto& [job, ownPlan] : jobs) {
         const JobProblems own = FindJobProblems(job, ownPlan);
         if (own.obstacle != 0) all.obstacle = own.obstacle;
-        all.replacesFiles |= own.replacesFiles;
+        all.replacedFiles.insert(all.replacedFiles.end(), own.replacedFiles.begin(),
+                                 own.replacedFiles.end());
         all.isDiskAway |= own.isDiskAway;
         // No job may replace a picture that another one is made from either.
         for (const auto& [other, plan] : jobs)

@@ -8,6 +8,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/write_problem.h"
+#include "engine/base/text/text_with_files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -66,16 +67,6 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
                        DescribeWriteObstacle(RemovePathFileName(failed.front()), 0));
     kept.insert(kept.end(), failed.begin(), failed.end());
     return kept;
-}
-
-std::string TextWithFileNames(int textId, const std::vector<std::string>& paths) {
-    constexpr size_t kMostNames = 12;  // more would leave the screen
-    std::string text = LoadString(textId) + "\n";
-    for (size_t i = 0; i < std::min(paths.size(), kMostNames); ++i) {
-        text += "\n" + ExtractPathFileName(paths[i]);
-    }
-    if (paths.size() > kMostNames) text += "\n... (" + std::to_string(paths.size()) + ")";
-    return text;
 }
 
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,

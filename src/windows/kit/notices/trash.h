@@ -18,8 +18,6 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths,
                                           const SeenFiles& seen);
 
-// A text and the names of the files that it is about, each on its own line.
-std::string TextWithFileNames(int textId, const std::vector<std::string>& paths);
 // Warns of files that couldn't be brought into the folder, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);

@@ -6,6 +6,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/name_order.h"
+#include "engine/base/text/text_with_files.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/panes/folder_tree.h"
 #include "windows/kit/places/window_places.h"
