@@ -425,6 +425,33 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     EXPECT_TRUE(ScanJobsFolder().empty());
 }
 
+TEST_F(JobRunTest, KeepsAJobWithUnsavedChangesForTheRunAfterACrash) {
+    Open("first.tif");
+    gJob = MakeJob();
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    KeepUnsavedJob();
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    KeepUnsavedJob();
+    EXPECT_TRUE(ScanJobsFolder().empty());
+
+    gJob.reset();  // as after a crash
+    gJob = FindUnsavedJob();
+    ASSERT_TRUE(gJob);
+    EXPECT_EQ(gJob->entries.size(), 2);
+    EXPECT_EQ(gJob->output, MakeJob().output);
+    EXPECT_TRUE(gJob->isModified);
+
+    ASSERT_TRUE(SaveJob(*gJob, "Saved"));
+    KeepUnsavedJob();
+    EXPECT_FALSE(FindUnsavedJob());
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    KeepUnsavedJob();
+    EXPECT_TRUE(FindUnsavedJob());
+    gJob.reset();  // the person doesn't want the changes
+    KeepUnsavedJob();
+    EXPECT_FALSE(FindUnsavedJob());
+}
+
 TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
     Open("first.tif");
     ASSERT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = CurrentFrame().frameRect}));

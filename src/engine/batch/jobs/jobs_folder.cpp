@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "engine/base/error_log.h"
 #include "engine/base/files/app_folders.h"
@@ -13,12 +14,17 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/frames/frame_uses.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
 
 namespace qm {
 namespace {
+
+// It lies among the saved jobs, whose pictures and masks are followed and kept, but isn't listed.
+constexpr const char* kUnsavedJob = ".unsaved";
+std::vector<uint8_t> gKeptBytes;  // that this run has written or found there
 
 std::string FindJobFile(const std::string& name) {
     const std::optional<std::string> folder = CreateJobsFolder();
@@ -158,7 +164,8 @@ std::vector<std::string> ScanJobsFolder() {
     std::vector<std::string> names;
     const std::string source = GetJobSource();
     for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
-        if (entry.status.isFolder && ReadSourceOf(entry.name) == source)
+        if (entry.status.isFolder && entry.name != kUnsavedJob &&
+            ReadSourceOf(entry.name) == source)
             names.push_back(entry.name);
     }
     std::ranges::sort(names, {}, ToLowerAscii);
@@ -198,6 +205,36 @@ bool HasNewerFile(const Job& job) {
 bool DeleteJob(const std::string& name) {
     const std::optional<std::string> folder = CreateJobsFolder();
     return folder && IsJobName(name) && DeleteFolder(*folder + name);
+}
+
+void KeepUnsavedJob() {
+    // Other runs of the program, and edited entries, work with copies of the preferences.
+    if (!gPreferenceFile.IsStored()) return;
+    if (!gJob || !gJob->isModified) {
+        if (!std::exchange(gKeptBytes, {}).empty()) DeleteJob(kUnsavedJob);
+        return;
+    }
+    std::vector<uint8_t> bytes = EncodeJob({gJob->source, gJob->output, gJob->entries});
+    if (bytes == gKeptBytes) return;
+    gKeptBytes = std::move(bytes);
+    Job kept = *gJob;
+    kept.isSaved = false;
+    SaveJob(kept, kUnsavedJob);
+}
+
+std::optional<Job> FindUnsavedJob() {
+    const std::string path = FindJobFile(kUnsavedJob);
+    if (!gPreferenceFile.IsStored() || IsMissing(path)) return std::nullopt;
+    auto bytes = ReadWholeFile(path);
+    auto stored =
+        bytes ? DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()}) : std::nullopt;
+    if (!stored || stored->source != GetJobSource()) return std::nullopt;
+    gKeptBytes = std::move(*bytes);
+    Job job = MakeNewJob();
+    job.output = std::move(stored->output);
+    job.entries = std::move(stored->entries);
+    job.isModified = true;
+    return job;
 }
 
 bool IsPictureInJobs(const std::string& path) {

@@ -26,6 +26,12 @@ bool HasNewerFile(const Job& job);
 // Deletes the folder. False when something of it remains.
 bool DeleteJob(const std::string& name);
 
+// Keeps the open job on disk for as long as it has unsaved changes, so that a stop of the program
+// or the computer costs no more than the last seconds of work. Called again and again.
+void KeepUnsavedJob();
+// What such a stop has left: the job as it was kept, to be saved under a name.
+std::optional<Job> FindUnsavedJob();
+
 // Also where a job can't be read.
 bool IsPictureInJobs(const std::string& path);
 

@@ -11,6 +11,7 @@
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
 #include "engine/session/host_identity.h"
 #include "engine/source/session_view.h"
@@ -41,6 +42,7 @@ using namespace dialogs::jobs;
 namespace {
 
 constexpr unsigned kStateInterval = 250;  // ms
+constexpr int kTicksToKeeping = 20;
 constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
 
 // Of the menu of the list; the others are buttons, too.
@@ -118,6 +120,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void Start();
 
     DroppedContent m_dropped;
+    int m_ticksToKeeping = kTicksToKeeping;
 };
 std::unique_ptr<JobWindow> gWindow;
 
@@ -127,6 +130,7 @@ bool JobWindow::OnInitDialog() {
     AddOwnWindow(m_window);
     AddSessionWindow(this);
     LetMouseThroughProgress(m_window);
+    if (!gJob) gJob = FindUnsavedJob();
     if (!gJob) gJob = MakeNewJob();
     RegisterDragDrop(GetDlgItem(m_window, kEntries),
                      {.over = [this](const qm::Drop& drop) -> unsigned {
@@ -143,6 +147,7 @@ bool JobWindow::OnInitDialog() {
 bool JobWindow::OnDestroy() {
     StopJobThumbnailWorker();
     RemoveSessionWindow(this);
+    KeepUnsavedJob();
     return true;
 }
 
@@ -150,6 +155,7 @@ void JobWindow::Show(std::optional<Job> job) {
     StopJobThumbnailWorker();
     if (gJob) SaveJobOutputSettings(gJob->output);
     gJob = std::move(job);
+    KeepUnsavedJob();
     if (gJob) StartJobThumbnailWorker(*gJob);
     Select({});
     Refresh();
@@ -208,6 +214,10 @@ bool JobWindow::OnTimer(uintptr_t id) {
     // A run that failed has left it like this.
     if (!gIsRunning && !IsWindowEnabled(GetDlgItem(m_window, kMenuButton))) Refresh();
     if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeJobThumbnails(*gJob)) RedrawLines();
+    if (--m_ticksToKeeping <= 0) {
+        m_ticksToKeeping = kTicksToKeeping;
+        KeepUnsavedJob();
+    }
     return true;
 }
 
@@ -532,7 +542,9 @@ void ShutDownJobManager() {
     CloseJobManager();
     gWindow.reset();
     if (gJob) SaveJobOutputSettings(gJob->output);
+    const bool isLost = IsQuitting() && gJob && gJob->isModified;  // it couldn't be saved
     gJob.reset();
+    if (!isLost) KeepUnsavedJob();
 }
 
 bool SaveJobBeforeExit() {
