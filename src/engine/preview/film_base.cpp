@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/base/session_value.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
@@ -79,10 +80,12 @@ struct WholePicture {
     PreviewGeometry geometry;
 };
 
-// Of the picture with this path and date, developed like this.
+FileMark OpenFileMark() { return {gCurrentImage.fileSize, gCurrentImage.modified}; }
+
+// Of the picture with this path and file, developed like this.
 struct MeasuredPicture {
     std::string path;
-    int64_t modified = 0;
+    FileMark file;
     RawDevelopSettings development;
     std::vector<Measurement> frames;
     std::vector<CastMeasurement> casts;
@@ -90,7 +93,7 @@ struct MeasuredPicture {
     // For frames that a zoomed preview shows in part; null until one has to be measured.
     std::shared_ptr<const WholePicture> whole;
 
-    bool IsOpen() const { return path == gCurrentImage.path && modified == gCurrentImage.modified; }
+    bool IsOpen() const { return path == gCurrentImage.path && file == OpenFileMark(); }
 };
 MeasuredPicture gMeasured;
 const SessionValue kMeasuredValue(gMeasured);
@@ -101,7 +104,7 @@ std::set<std::array<uint8_t, 8>> gMeasuredPairs;
 void ForgetOtherPictures() {
     const RawDevelopSettings& development = gRawDevelopEngine.settings;
     if (gMeasured.IsOpen() && gMeasured.development == development) return;
-    gMeasured = {gCurrentImage.path, gCurrentImage.modified, development, {}, {}, {}, {}};
+    gMeasured = {gCurrentImage.path, OpenFileMark(), development, {}, {}, {}, {}};
 }
 
 template <class Value>

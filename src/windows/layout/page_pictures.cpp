@@ -1,12 +1,10 @@
 #include "windows/layout/page_pictures.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 
 #include "engine/color/bitmap_color_converter.h"
 #include "engine/color/standard_profiles.h"
-#include "platform/base/files.h"
 
 namespace qm {
 namespace {
@@ -75,7 +73,7 @@ void PagePictures::Want(const PageLayout& layout) {
             if (!frame.IsPicture() || (frame.page == layout.currentPage) != isCurrent) continue;
             if (m_entries.contains(frame.picturePath) || !asked.insert(frame.picturePath).second)
                 continue;
-            m_wanted.try_emplace(frame.picturePath, VersionOf(frame.picturePath));
+            m_wanted.try_emplace(frame.picturePath, GetFileMark(frame.picturePath));
             requests.push_back({frame.picturePath, "", kSide, ThumbnailPass::kFull});
         }
     }
@@ -113,19 +111,14 @@ void PagePictures::SetColors(const PictureColors& colors) {
     Clear();
 }
 
-PagePictures::FileVersion PagePictures::VersionOf(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    return status ? FileVersion{status->modified, status->size} : FileVersion();
-}
-
 bool PagePictures::HaveFilesChanged() const {
     return std::ranges::any_of(
-        m_entries, [](const auto& entry) { return VersionOf(entry.first) != entry.second.file; });
+        m_entries, [](const auto& entry) { return GetFileMark(entry.first) != entry.second.file; });
 }
 
 bool PagePictures::ForgetChanged() {
     return std::erase_if(m_entries, [](const auto& entry) {
-               const bool hasChanged = VersionOf(entry.first) != entry.second.file;
+               const bool hasChanged = GetFileMark(entry.first) != entry.second.file;
                if (hasChanged) DeleteObject(entry.second.bitmap);
                return hasChanged;
            }) > 0;

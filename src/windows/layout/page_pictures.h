@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/layout/page_layout.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "platform/gdi.h"
@@ -43,23 +44,17 @@ class PagePictures {
     bool ForgetChanged();  // reads these anew at the next `Want`; answers as above
 
  private:
-    struct FileVersion {
-        int64_t modified = 0;  // both are 0 without a file
-        int64_t size = 0;
-        bool operator==(const FileVersion&) const = default;
-    };
-    static FileVersion VersionOf(const std::string& path);
     struct Entry {
         HBITMAP bitmap;
         bool hasFailed = false;
-        FileVersion file;
+        FileMark file;
     };
     void Take(const std::string& path, const PictureColors& colors, const PackedDib* picture);
     void Clear();
 
     std::function<void()> m_arrived;
     std::map<std::string, Entry> m_entries;
-    std::map<std::string, FileVersion> m_wanted;  // as they were before they are read
+    std::map<std::string, FileMark> m_wanted;  // as they were before they are read
     std::shared_ptr<PictureColors> m_colors = std::make_shared<PictureColors>();
     std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<ThumbnailWorker> m_worker;

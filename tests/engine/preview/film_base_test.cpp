@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
+#include <fstream>
 
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
@@ -123,6 +125,19 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsThatOfEachPicture) {
     ASSERT_TRUE(SourceOpenImage(Write("darker.tif", 8, 0.5), true));
     MeasureNewFilmBase(CurrentFrame());
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], lightest * std::pow(0.5, 1 / 2.2), 2);
+}
+
+// Some programs keep the time of a file when they turn its picture.
+TEST_F(FilmBaseTest, OfAChangedFileIsMeasuredAnewWhateverItsTime) {
+    Show(8);
+    const std::string path = gCurrentImage.path;
+    const auto time = std::filesystem::last_write_time(path);
+    const uint8_t before = gGeneralSettings.filmBasePairs[3];
+    Write("negative.tif", 8, 0.5);
+    std::ofstream(path, std::ios::app) << "longer";
+    std::filesystem::last_write_time(path, time);
+    ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
+    EXPECT_LT(gGeneralSettings.filmBasePairs[3], before - 20);
 }
 
 TEST_F(FilmBaseTest, FilesOfAllFramesAreTheSameWhicheverIsSelected) {

@@ -7,6 +7,11 @@
 
 namespace qm {
 
+FileMark GetFileMark(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    return status ? FileMark{status->size, status->modified} : FileMark();
+}
+
 bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark) {
     // Memory cards know the time of day without its zone, so all times move with the clock.
     constexpr int64_t kQuarterOfAnHour = int64_t{900} * 1'000'000'000;

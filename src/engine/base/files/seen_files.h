@@ -16,6 +16,8 @@ struct FileMark {
     int64_t modified = 0;  // nanoseconds since 1970
     bool operator==(const FileMark&) const = default;
 };
+// Zeros without a file.
+FileMark GetFileMark(const std::string& path);
 // For marks that are kept for days: false when another file is there, or none. Without a mark any
 // file will do.
 bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark);
