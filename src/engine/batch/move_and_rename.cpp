@@ -45,11 +45,11 @@ class NewNames {
     bool m_countsOn = false;
 };
 
-// People know the raw file and the JPEG file of one photograph by their common name. Where it is in
-// use, both get the same other one.
+// People know the raw file and the JPEG file of one photograph by their common name, so both get
+// the same new one.
 struct PhotographFiles {
     std::vector<std::string> waiting;
-    int64_t number = -1;  // before the name; -1 for none
+    std::string newName;  // of those before, without extension
 };
 
 // By the path without extension.
@@ -66,6 +66,11 @@ class Photographs {
  private:
     std::map<std::string, PhotographFiles> m_photographs;
 };
+
+std::string FirstName(const std::string& file, const PhotographFiles& photograph, NewNames& names) {
+    return photograph.newName.empty() ? names.Next(file)
+                                      : photograph.newName + SplitPath(file).extension;
+}
 
 bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path) {
     const PathPieces pieces = SplitPath(path);
@@ -97,8 +102,13 @@ std::optional<MoveAndRenameSettings> DecodeMoveAndRename(std::span<const uint8_t
 std::vector<std::string> PreviewNewNames(const std::vector<std::string>& files,
                                          const std::string& nameTemplate) {
     NewNames names(nameTemplate);
+    Photographs photographs(files);
     std::vector<std::string> result;
-    for (const std::string& file : files) result.push_back(names.Next(file));
+    for (const std::string& file : files) {
+        PhotographFiles& photograph = photographs.Of(file);
+        result.push_back(FirstName(file, photograph, names));
+        photograph.newName = SplitPath(result.back()).name;
+    }
     return result;
 }
 
@@ -133,33 +143,31 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
 
     // Answers the new path, empty when there is none.
     const auto bring = [&](const std::string& file) -> std::string {
-        const std::string wanted = names.Next(file);
         PhotographFiles& photograph = photographs.Of(file);
-        const auto numbered = [&](int64_t number) {
-            return number < 0 || wanted.empty() ? wanted : std::to_string(number) + "_" + wanted;
-        };
+        const std::string wanted = FirstName(file, photograph, names);
         const std::string start = staysInFolder ? SplitPath(file).folder : target;
         const CopyProgress progress = [&](int64_t done, int64_t size) {
             const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
             result.wasCancelled = !step({file, {}, before + part, total});
             return !result.wasCancelled;
         };
-        std::string name = names.CountsOn() ? wanted : numbered(photograph.number);
-        for (int64_t number = photograph.number; !name.empty(); ++number) {
+        std::string name = wanted;
+        for (int64_t number = 0; !name.empty(); ++number) {
             const std::string path = start + name;
-            if (settings.action != FileAction::kCopy && path == file) return path;
-            const bool isFree = names.CountsOn() || IsFreeForAll(photograph, path);
-            const MoveResult moved =
-                isFree ? TransferPicture(file, path, settings.action != FileAction::kCopy, progress,
-                                         companionsOf(file))
-                       : MoveResult::NameTaken;
+            const bool isMove = settings.action != FileAction::kCopy;
+            MoveResult moved = MoveResult::NameTaken;
+            if (isMove && path == file) {
+                moved = MoveResult::Done;
+            } else if (IsFreeForAll(photograph, path)) {
+                moved = TransferPicture(file, path, isMove, progress, companionsOf(file));
+            }
             if (moved == MoveResult::Done) {
                 std::erase(photograph.waiting, file);
-                photograph.number = number;
+                photograph.newName = SplitPath(path).name;
                 return path;
             }
             if (moved == MoveResult::Failed) break;
-            name = names.CountsOn() ? names.Next(file) : numbered(number + 1);
+            name = names.CountsOn() ? names.Next(file) : std::to_string(number) + "_" + wanted;
             if (!IsPlainFileName(name)) break;
         }
         return {};

@@ -1,6 +1,7 @@
 // Gives files new names from a template and leaves them where they are, or copies or moves them
 // into a folder under these names. The light table does it with selected pictures and with those of
-// memory cards. Nothing is ever replaced.
+// memory cards. Files of one folder that differ in their extension only keep one name between them.
+// Nothing is ever replaced.
 #pragma once
 
 #include <array>

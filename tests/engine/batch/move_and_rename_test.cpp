@@ -69,6 +69,18 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileKeepOneNameWhereOneOfThemIsTaken) {
     EXPECT_EQ(NamesOf(Run(files, "", FileAction::kMove)), arrived);
 }
 
+TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirNumber) {
+    Write("target/Anna2.JPG");
+    const Names files{Write("card/IMG_7.CRW"), Write("card/IMG_7.JPG"), Write("card/IMG_8.CRW"),
+                      Write("card/IMG_8.JPG"), Write("card/IMG_9.JPG")};
+    const std::string name = "%nWAnna%Ix01-1-01";
+    EXPECT_EQ(PreviewNewNames(files, name),
+              (Names{"Anna1.CRW", "Anna1.JPG", "Anna2.CRW", "Anna2.JPG", "Anna3.JPG"}));
+    EXPECT_EQ(NamesOf(Run(files, name, FileAction::kCopy)),
+              (Names{"Anna1.CRW", "Anna1.JPG", "Anna3.CRW", "Anna3.JPG", "Anna4.JPG"}));
+    EXPECT_EQ(NamesOf(Run(files, name)), PreviewNewNames(files, name));
+}
+
 TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
     const std::string raw = Write("x.CRW"), other = Write("y.RAW");
     Write("x.thm");
