@@ -2,6 +2,7 @@
 
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"
 #include "engine/frames/retouching.h"
@@ -67,6 +68,8 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         return false;
     set.hasOwnName = frame.hasOwnName;
     set.outputName = frame.outputName;
+    // The camera stood otherwise for the picture that the set was made on.
+    SetFrameOrientation(set, GetFrameOrientationChoice(frame));
     KeepRetouching(frame, set);
     if (keepGeometry) {
         set.frameRect = frame.frameRect;

@@ -6,6 +6,7 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/frame_upgrade.h"
 #include "engine/frames/retouching.h"
@@ -101,8 +102,10 @@ bool LoadDefaultFrameSettings(FrameSettings& frame, bool resetFrame,
                               const GeneralSettings& settings, const FrameSource& source) {
     const int32_t set = settings.internalDefaultSettingRsrcId;
     if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, false)) {
-        if (resetFrame)
+        if (resetFrame) {
             ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
+            SetFrameOrientation(frame, source.orientation);
+        }
     } else {
         InitFrameSettings(frame, FrameDefaults::kPreferences, settings, source);
     }

@@ -6,6 +6,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/write_problem.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
@@ -52,8 +53,18 @@ FrameList FramesForSet() {
     return frames;
 }
 
+// Frames that stood like their picture stand like the one at hand. Where some were turned by
+// themselves, nobody knows which.
+void StandAsPicture(FrameList& frames) {
+    const auto turn = [](const FrameSettings& frame) { return GetFrameOrientationChoice(frame); };
+    const OrientationChoice first = turn(frames.front());
+    if (std::ranges::count(frames, first, turn) < std::ssize(frames)) return;
+    for (FrameSettings& frame : frames) SetFrameOrientation(frame, gFrameSource.orientation);
+}
+
 // As a set becomes on the picture at hand.
 FrameList AsUsedHere(FrameList frames) {
+    StandAsPicture(frames);
     for (FrameSettings& frame : frames) {
         ForgetRetouching(frame);
         RepairStoredFrame(frame, gFrameSource);

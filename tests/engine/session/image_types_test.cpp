@@ -163,6 +163,11 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     frame.hasOwnName = 1;
     frame.outputName = {'a'};
     EXPECT_EQ(MatchSettingsSet(store, frame), first);
+    // Nor is how the camera stood.
+    frame.rotation = 1;
+    EXPECT_EQ(MatchSettingsSet(store, frame), first);
+    ASSERT_TRUE(LoadSettingsSet(store, *first, frame, true));
+    EXPECT_EQ(frame.rotation, 1);
     frame.imageKind = 0;
     EXPECT_FALSE(MatchSettingsSet(store, frame));
 

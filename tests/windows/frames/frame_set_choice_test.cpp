@@ -6,6 +6,7 @@
 
 #include "dialogs/general_page.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
 #include "engine/session/frame_drags.h"
@@ -110,6 +111,20 @@ TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
     Choose(1);
     EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
     EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
+}
+
+// A set made on an upright photograph must not turn the images of others.
+TEST_F(FrameSetChoice, StandsAsThePictureAtHand) {
+    WritableFrameSource().orientation = {.rotation = 1};
+    for (FrameSettings& frame : gFrameList) SetFrameOrientation(frame, {.rotation = 1});
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);
+    WritableFrameSource().orientation = {};
+    Choose(1);
+    for (const FrameSettings& frame : gFrameList) EXPECT_EQ(frame.rotation, 0);
+    MatchFrameSet(page);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);
 }
 
 TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {

@@ -406,6 +406,7 @@ TEST_F(OptionsDialogTest, SetsOfOptionsLeaveTheWorkAtHandAlone) {
     FrameSettings soft;
     soft.version = kFrameSettingsVersion;
     soft.toneBlocks[kRedTone].contrast = -8;
+    soft.rotation = 1;  // of the picture that it was made on
     settings.internalDefaultSettingRsrcId = SaveSettingsSet(gPreferenceFile, "Soft", soft).value();
     const auto prints = SaveOptionSet(gPreferenceFile, "Prints", settings);
     ASSERT_TRUE(prints);
@@ -422,6 +423,7 @@ TEST_F(OptionsDialogTest, SetsOfOptionsLeaveTheWorkAtHandAlone) {
     });
     EXPECT_EQ(settings.generalMeasureUnits, 0);
     EXPECT_EQ(gDefaultFrameSettings.toneBlocks[kRedTone].contrast, -8);
+    EXPECT_EQ(gDefaultFrameSettings.rotation, 0);
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 33);
     EXPECT_EQ(settings.internalNegative, 1) << "the picture is a negative";
     EXPECT_EQ(settings.saveFileSaveFileExtID, 36)

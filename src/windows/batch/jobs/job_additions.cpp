@@ -55,6 +55,7 @@ FrameSettings ApplySet(const FrameSettings& set, const FrameSettings& frame) {
     result.fineRotation = frame.fineRotation;
     result.hasOwnName = frame.hasOwnName;
     result.outputName = frame.outputName;
+    SetFrameOrientation(result, GetFrameOrientationChoice(frame));
     KeepRetouching(frame, result);
     return result;
 }
