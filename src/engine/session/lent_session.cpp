@@ -14,6 +14,7 @@
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/image_options.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
@@ -114,6 +115,7 @@ void LentSession::TakeOwnPreferences() const {
     settings.cmsRenderingIntent = own.cmsRenderingIntent;
     std::ranges::copy(own.cmsProfileGrey, settings.cmsProfileGrey);
     std::ranges::copy(own.filmBasePairs, settings.filmBasePairs);
+    SetImageOptions(GetImageOptions(own), settings);
     if (gGreyConversionSettings == m_person->Own(gGreyConversionSettings)) return;
     WritableGreyConversionSettings() = m_person->Own(gGreyConversionSettings);
     PrepareGreyConversion();

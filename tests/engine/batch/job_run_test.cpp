@@ -531,6 +531,7 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     from.Frame().frameRect = {0, 0, 2, 1};
     from.Frame().scaleX = 50;
     from.settings.extras.adjusts = 1;
+    from.settings.preferences.options.dust = {1};
     JobEntry to = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
     to.Frame().curvesChanged = 0;
     to.Frame().frameRect = {0, 0, 1, 1};
@@ -543,6 +544,7 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     EntryGroupChoice choice;
     choice.Set(EntryGroup::kFilter, true);
     choice.Set(EntryGroup::kScale, true);
+    choice.Set(EntryGroup::kDust, true);
     choice.Set(EntryGroup::kAutoAdjust, true);
     choice.Set(EntryGroup::kGradation, true);    // these exclude each other
     choice.Set(EntryGroup::kOutputWidth, true);  // likewise with the scale
@@ -552,6 +554,8 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     EXPECT_EQ(to.Frame().toneBlocks[kBlueTone].maximumOutput, 90);
     EXPECT_TRUE(to.Frame().curvesChanged);  // the list shows it
     EXPECT_EQ(to.settings.extras.adjusts, 0);
+    // Else its long scratches would stay.
+    EXPECT_EQ(to.settings.preferences.options.dust[0], 1);
     // The screen is filtered out of a fine scan, as it is for the other entry.
     EXPECT_TRUE(DescreensScan(to.Frame()));
     EXPECT_EQ(to.Frame().screenFrequency, 85);

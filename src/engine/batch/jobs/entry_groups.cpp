@@ -71,6 +71,13 @@ void CopyFilm(const JobEntrySettings& from, JobEntrySettings& to) {
     Copy(from.frame, to.frame, &F::filmColorCastRemoval);
 }
 
+// Those of entries from older programs are the session's.
+template <class Field>
+void CopyOptions(const JobEntrySettings& from, JobEntrySettings& to, Field ImageOptions::*options) {
+    if (from.preferences.hasOptions && to.preferences.hasOptions)
+        to.preferences.options.*options = from.preferences.options.*options;
+}
+
 void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
     const JobEntrySettings& from = fromEntry.settings;
     JobEntrySettings& to = toEntry.settings;
@@ -85,19 +92,21 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
         case EntryGroup::kResolution:
             return Copy(frame, to.frame, &F::inputResolution, &F::outputResolution, &F::qFactor);
         case EntryGroup::kOutputColors:
+            CopyOptions(from, to, &ImageOptions::output);
             return CopyOutputColors(from.extras, to.extras);
         case EntryGroup::kSelectiveColors:
             Copy(frame, to.frame, &F::sixColorTable, &F::selectiveKind, &F::twelveColorTable,
                  &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers);
             if (from.preferences.isStored && to.preferences.isStored)
                 to.preferences.greyMixture = from.preferences.greyMixture;
+            CopyOptions(from, to, &ImageOptions::masks);
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kGradation:
             Copy(frame, to.frame, &F::toneBlocks);
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kAutoAdjust:
             to.extras.adjusts = from.extras.adjusts;
-            return;
+            return CopyOptions(from, to, &ImageOptions::adjusting);
         case EntryGroup::kFindFrames:
             to.findsFrame = from.findsFrame;
             return;
@@ -108,12 +117,13 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
         case EntryGroup::kInputColors:
             to.colors = from.colors;
             to.extras.workingProfile = from.extras.workingProfile;
-            return;
+            return CopyOptions(from, to, &ImageOptions::input);
         case EntryGroup::kExposure:
             return Copy(frame, to.frame, &F::autoExposure);
         case EntryGroup::kFocus:
             return Copy(frame, to.frame, &F::focusMode, &F::focusValue);
         case EntryGroup::kDust:
+            CopyOptions(from, to, &ImageOptions::dust);
             return Copy(frame, to.frame, &F::dustMode, &F::dustSetCount, &F::dustSetCurrent,
                         &F::dustSets);
         case EntryGroup::kPictureSettings:

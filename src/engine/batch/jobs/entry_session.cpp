@@ -20,7 +20,9 @@
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/image_options.h"
 #include "engine/settings/original_kind.h"
+#include "engine/settings/preferences_document.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -89,6 +91,8 @@ JobPreferences CapturePreferences(bool isOpen, const FrameSettings& frame) {
         .isStored = 1,
         .colorFilter = general.specialColourFilter,
         .renderingIntent = static_cast<uint8_t>(general.cmsRenderingIntent),
+        .hasOptions = 1,
+        .options = GetImageOptions(general),
     };
     // What was measured on the open picture says nothing about others.
     if (const FilmBasePairs base = GetFilmBasePairs(frame); isOpen || base.isChosen) {
@@ -107,6 +111,10 @@ void UsePreferences(const JobPreferences& preferences) {
     general.specialColourFilter = std::min<uint8_t>(preferences.colorFilter, 3);
     general.cmsRenderingIntent = std::min<uint8_t>(preferences.renderingIntent, 3);
     CopyName(preferences.greyProfile, general.cmsProfileGrey);
+    if (preferences.hasOptions) {
+        SetImageOptions(preferences.options, general);
+        RepairSettingRanges(general);  // the job's file may be damaged
+    }
     GreyConversionSettings grey;
     auto from = preferences.greyMixture.begin();
     for (const std::span<uint8_t> part : UsedParts(grey)) {
@@ -281,8 +289,9 @@ GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSe
     const auto restore = [&](auto... members) {
         ((std::memcpy(&(now.*members), &(before.*members), sizeof(now.*members))), ...);
     };
-    restore(&G::internalNegative, &G::internalNegativeNikon, &G::generalColourModelRGBModel,
-            &G::autoWithADF, &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
+    SetImageOptions(GetImageOptions(before), now);
+    restore(&G::internalNegative, &G::generalColourModelRGBModel, &G::autoWithADF,
+            &G::autoFrameWithADF, &G::internalFilmStripOffset, &G::cmsPlugPlayCMYK,
             &G::cmsInternalToOutput, &G::cmsInputToInternal, &G::cmsProfileInternal,
             &G::cmsProfilePrinter, &G::cmsProfileScanR, &G::cmsProfileScanT,
             &G::cmsIndividualProfile, &G::workingSpace, &G::internalKodachrome, &G::saveFileBatch,

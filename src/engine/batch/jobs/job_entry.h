@@ -11,6 +11,7 @@
 
 #include "engine/frames/frame_settings.h"
 #include "engine/image/packed_bitmap.h"
+#include "engine/settings/image_options.h"
 
 namespace qm {
 
@@ -67,7 +68,9 @@ struct JobPreferences {
     // its pixels, and when it was taken.
     std::array<uint8_t, 8> pixelSample{};
     std::array<char, 32> timeTaken{};
-    std::array<uint8_t, 118> reserved572{};
+    uint8_t hasOptions = 0;  // versions before them leave zeros
+    ImageOptions options;
+    std::array<uint8_t, 44> reserved646{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);
