@@ -233,7 +233,7 @@ void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
 }
 
 HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
-                                        HotFolderReport& report) {
+                                        HotFolderReport& report, bool isNew) {
     const std::string path = InFolder(folder.inputFolder, name);
     const std::optional<FileStatus> before = GetFileStatus(path);
     if (!before) return HotFolderResult::kStopped;  // somebody has taken it away
@@ -253,6 +253,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const bool isStopped = result.outcome == WriteResult::kStopped || IsProgressAborted() ||
                            !IsFolder(folder.outputFolder) || IsDiskAway(folder.outputFolder);
     if (!isWritten && isStopped) return HotFolderResult::kStopped;
+    if (!isWritten && isNew && !result.isDiskFull) return HotFolderResult::kCutOff;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);
     // Somebody has written to it meanwhile: this is a new picture.
     if (!IsUnchanged(*before, path)) return HotFolderResult::kStopped;

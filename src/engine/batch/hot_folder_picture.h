@@ -16,13 +16,15 @@ enum class HotFolderResult {
     kStays,    // something kept the original there: it isn't to be tried again as it is
     kNoRoom,   // for the finished image: it may be tried again once the disk has more
     kStopped,  // by a person, or the file changed: it is as if nothing had happened
+    kCutOff,   // perhaps: it has failed, and the rest may still arrive
 };
 struct HotFolderReport {
     bool isWritten = false;  // there is a finished image
     std::string problem;     // why there is none, or why the original couldn't leave the folder
 };
-// Lends the session. Failures have a line in the error log.
+// Lends the session. Failures have a line in the error log. `isNew`: the file was changed a moment
+// ago, and stays when it fails.
 HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
-                                        HotFolderReport& report);
+                                        HotFolderReport& report, bool isNew = false);
 
 }  // namespace qm

@@ -1,11 +1,13 @@
 #include "engine/batch/hot_folder_server.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <csignal>
 #include <utility>
 
 #include "engine/base/files/app_folders.h"
@@ -29,6 +31,8 @@ namespace qm {
 namespace {
 
 constexpr HotFolderServer::Time kSettlingTime{5000};
+// A slow copy may pause for longer, and would be torn apart. What can't be read gets so much time.
+constexpr HotFolderServer::Time kLongestPause{60'000};
 constexpr uint8_t kLastSharpenMode = 15;
 constexpr int kNoInput = 62400, kNoFolder = 62401, kNotWritable = 62402, kSameFolder = 62403,
               kSetIsGone = 62404, kNoProfiles = 62456;  // texts
@@ -103,6 +107,18 @@ bool ComesBack(const std::vector<HotFolderSettings>& folders, size_t first) {
 // Two runs of the program that fill one folder take turns. Both would find the same name free, and
 // the second result would replace the first. Not every file system has locks for folders.
 bool TakeTurn(const FileHandle& folder) { return LockFile(folder) || errno != EWOULDBLOCK; }
+
+// Not every file system tells, nor does the system tell it of other people's files.
+bool IsBeingWritten(const std::string& path) {
+    const FileHandle file = OpenFile(path, FileAccess::Read);
+    if (!file) return false;
+    // There is no lease for reading while a program writes. One that comes while we have it makes
+    // the system send a signal, which ends the program if it isn't one that nobody minds.
+    if (fcntl(file.Descriptor(), F_SETSIG, SIGURG) != 0) return false;
+    if (fcntl(file.Descriptor(), F_SETLEASE, F_RDLCK) != 0) return errno == EAGAIN;
+    fcntl(file.Descriptor(), F_SETLEASE, F_UNLCK);
+    return false;
+}
 
 const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
     if (!(places & kHotFolders)) return std::string();
@@ -199,7 +215,11 @@ void HotFolderServer::Scan(Folder& folder) const {
                        .changed = now,
                        .isSeen = true};
         } else if (!arrival.ready && now - arrival.changed >= kSettlingTime) {
-            arrival.ready = now;
+            if (IsBeingWritten(folder.settings.inputFolder + "/" + entry.name)) {
+                arrival.changed = now;
+            } else {
+                arrival.ready = now;
+            }
         }
     }
     std::erase_if(folder.arrivals, [](const auto& item) { return !item.second.isSeen; });
@@ -218,7 +238,7 @@ std::string HotFolderServer::LatestProblem() const {
 
 void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult result,
                                   const HotFolderReport& report) {
-    if (result == HotFolderResult::kStopped) return;
+    if (result == HotFolderResult::kStopped || result == HotFolderResult::kCutOff) return;
     std::erase_if(m_failures, [&](const Failure& failure) { return failure.waitingAt == path; });
     const bool stays = result == HotFolderResult::kStays || result == HotFolderResult::kNoRoom;
     if (stays || !report.isWritten)
@@ -241,10 +261,12 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             m_missingFolder = settings.outputFolder;
             continue;
         }
+        const Time now = m_clock();
         const int64_t space = GetFreeDiskSpace(folder.settings.outputFolder).value_or(0);
         for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
             const Arrival& candidate = arrival->second;
-            if (!candidate.ready || candidate.isHandled || space < candidate.neededSpace) continue;
+            const bool isReady = candidate.ready && *candidate.ready <= now;
+            if (!isReady || candidate.isHandled || space < candidate.neededSpace) continue;
             if (chosen && *next->second.ready <= *candidate.ready) continue;
             chosen = &folder;
             next = arrival;
@@ -256,7 +278,9 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
     const std::string name = next->first;
     if (begins) begins(name);
     HotFolderReport report;
-    const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, report);
+    const Time patience = next->second.changed + kLongestPause;
+    const bool isNew = m_clock() < patience;
+    const HotFolderResult result = ProcessHotFolderPicture(chosen->settings, name, report, isNew);
     if (report.isWritten) ++m_written;
     NoteFailure(chosen->settings.inputFolder + "/" + name, result, report);
     switch (result) {
@@ -273,6 +297,9 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
                 GetFreeDiskSpace(chosen->settings.outputFolder).value_or(0) + arrival.size;
             break;
         }
+        case HotFolderResult::kCutOff:
+            chosen->arrivals[name].ready = patience;
+            break;
         case HotFolderResult::kStopped:
             break;
     }

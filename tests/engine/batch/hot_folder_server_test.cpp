@@ -79,7 +79,7 @@ class HotFolderServerTest : public testing::Test {
     // Lets everything settle and works until there is nothing left.
     int RunAll(HotFolderServer& server) {
         server.Step();
-        m_now += HotFolderServer::Time(5000);
+        m_now += HotFolderServer::Time(60'000);
         int count = 0;
         while (server.Step()) ++count;
         return count;
@@ -107,6 +107,41 @@ TEST_F(HotFolderServerTest, WaitsUntilAFileIsComplete) {
     EXPECT_EQ(result.info.info.width, 100);
     EXPECT_EQ(Names("archive"), NameList{"a.tif"});
     EXPECT_TRUE(Names("in").empty());
+}
+
+// A network may pause for longer than a complete file has to be still.
+TEST_F(HotFolderServerTest, LeavesAPictureTogetherWhoseCopyPauses) {
+    Arrive("whole.tif", 300, 200);
+    const std::vector<uint8_t> bytes = *ReadWholeFile(File("in/whole.tif"));
+    std::filesystem::remove(File("in/whole.tif"));
+    const std::span first = std::span(bytes).first(bytes.size() / 2);
+    HotFolderServer server = MakeServer();
+    const auto pause = [&] {
+        for (int i = 0; i < 3; ++i) {
+            server.Step();
+            m_now += HotFolderServer::Time(9000);
+        }
+    };
+    // The file looks whole, but its program has it open.
+    Arrive("open.tif");
+    FileHandle writer = OpenFile(File("in/open.tif"), FileAccess::ReadWrite);
+    SaveFileAtomically(File("in/cut.tif"), first);
+    pause();
+    EXPECT_EQ(Names("in"), (NameList{"cut.tif", "open.tif"}));
+    EXPECT_TRUE(server.Failures().empty());
+    writer.Close();
+    SaveFileAtomically(File("in/cut.tif"), bytes);
+    pause();
+    EXPECT_EQ(Names("archive"), (NameList{"cut.tif", "open.tif"}));
+
+    // Sooner or later it is what it is.
+    SaveFileAtomically(File("in/cut.tif"), first);
+    pause();
+    EXPECT_EQ(Names("in"), NameList{"cut.tif"});
+    m_now += HotFolderServer::Time(60'000);
+    pause();
+    EXPECT_EQ(Names("errors"), NameList{"cut.tif"});
+    EXPECT_EQ(server.Failures(), NameList{"cut.tif"});
 }
 
 TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
