@@ -64,8 +64,8 @@ class HotFolderServer {
     static Time ReadClock();
 
  private:
-    // A file is complete when neither its size nor its time has changed for a while, and no program has
-    // it open for writing.
+    // A file is complete when neither its size nor its time has changed for a while, and no program
+    // has it open for writing.
     struct Arrival {
         int64_t size = -1;
         int64_t modified = 0;

@@ -18,6 +18,7 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/layout/printed_picture.h"
 #include "engine/lighttable/zoom_image.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/lent_session.h"
@@ -209,17 +210,21 @@ TEST_F(SameLooksTest, OfFramesOnThePreviewAndInJobs) {
 
 // Nobody has seen them when they are dropped onto a job.
 TEST_F(SameLooksTest, OfDroppedNegatives) {
-    test::WriteTiff(File("picture.tif"), MakeWaves(8), kResolution);
-    FrameSettings& frame = Open(File("picture.tif"), 300);
-    frame.imageKind = kColorImageKind;
-    frame.bitsPerChannel = 8;
-    WritableGeneralSettings().internalNegative = 1;
-    JobEntry entry = MakeEntry(frame, JobEntryKind::kDroppedFile);
-    entry.path = File("picture.tif");
-    entry.settings.preferences.filmBase = {};
-    TakeFileThumbnail(ReadFileThumbnail(entry.path, {50, 50}).picture, entry);
-    RefreshEntries({&entry}, std::chrono::hours(1));
-    EXPECT_LT(MeanDifference(*entry.corrected, Write(frame)), 8);
+    for (const int bits : {8, 16}) {
+        test::WriteTiff(File("picture.tif"), MakeWaves(bits), kResolution);
+        FrameSettings& frame = Open(File("picture.tif"), 300);
+        frame.imageKind = kColorImageKind;
+        frame.bitsPerChannel = 8;
+        frame.rotation = 1;
+        WritableGeneralSettings().internalNegative = 1;
+        JobEntry entry = MakeEntry(frame, JobEntryKind::kDroppedFile);
+        entry.path = File("picture.tif");
+        entry.settings.preferences.filmBase = {};
+        TakeFileThumbnail(ReadFileThumbnail(entry.path, {50, 50}).picture, entry);
+        RefreshEntries({&entry}, std::chrono::hours(1));
+        MeasureNewFilmBase(frame);
+        EXPECT_LT(MeanDifference(*entry.corrected, Write(frame)), 8) << bits;
+    }
 }
 
 TEST_F(SameLooksTest, OfWrittenFiles) {

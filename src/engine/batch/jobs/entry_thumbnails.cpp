@@ -86,6 +86,23 @@ bool RenderThumbnailFromOverview(PreviewGeometry geometry, JobEntry& entry) {
     return true;
 }
 
+// The base of deep negatives shows them turned already, which those of dropped files aren't.
+bool NeedsFile(const JobEntry& entry) {
+    return entry.kind == JobEntryKind::kDroppedFile && gGeneralSettings.internalNegative &&
+           gCurrentImage.isDeep;
+}
+
+PackedDib RenderFromFile(const FrameSettings& frame) {
+    constexpr SIZE kPicture{200, 200};
+    OverviewPicture overview;
+    if (!overview.Read(kPicture)) return {};
+    const PackedDib picture = overview.Render(frame);
+    if (!picture) return {};
+    const RECT area = GetDibRect(picture);
+    const PreviewGeometry whole{area, {}, gCurrentImage.width, gCurrentImage.height, {}};
+    return MakeFrameThumbnail(picture, whole, frame, kLargest);
+}
+
 PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
     const Orientation orientation = GetFrameOrientation(frame);
     const PackedDib lying = Turn(thumbnail, InverseOrientation(orientation));
@@ -142,10 +159,12 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
         if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
         if (!MakeEntryCurrent(*entry)) continue;
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
-        MeasureNewFilmBasePairs(CurrentFrame());  // nobody has seen dropped files
+        FrameSettings& frame = CurrentFrame();
+        MeasureNewFilmBase(frame);  // nobody has seen dropped files
         if (!entry->thumbnail) continue;
-        if (PackedDib dib = Correct(*entry->thumbnail, CurrentFrame()); dib)
-            entry->corrected = Share(std::move(dib));
+        PackedDib dib =
+            NeedsFile(*entry) ? RenderFromFile(frame) : Correct(*entry->thumbnail, frame);
+        if (dib) entry->corrected = Share(std::move(dib));
     }
 }
 
