@@ -10,6 +10,7 @@
 #include "engine/formats/output_options.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -121,6 +122,17 @@ std::string MakeOutputFileName(const std::string& path, const OutputNameRequest&
     return ReplacePathFileName(path, name, extension);
 }
 
+NamesInFolder::NamesInFolder(const std::string& folder) {
+    for (const FolderEntry& entry : ListFolder(folder))
+        m_names.emplace(ToUpperAscii(entry.name), entry.name);
+}
+
+bool NamesInFolder::HasInOtherCapitals(const std::string& path) const {
+    const std::string name = ExtractPathFileName(path);
+    const auto [first, last] = m_names.equal_range(ToUpperAscii(name));
+    return std::any_of(first, last, [&](const auto& known) { return known.second != name; });
+}
+
 std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
                                             const FrameList& frames,
                                             const GeneralSettings& settings, bool hasPlates) {
@@ -132,12 +144,15 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         files.push_back(name);
         return files;
     };
+    // A single file has the name that the person has just chosen.
+    const NamesInFolder there(settings.saveFileBatch ? SplitPath(path).folder : "");
     // Many disks and servers don't tell capitals from small letters.
     const auto isTaken = [&](const std::string& name) {
         return std::ranges::any_of(filesOf(name), [&](const std::string& file) {
-            return std::ranges::any_of(written, [&](const std::string& earlier) {
-                return EqualsIgnoringCase(earlier, file);
-            });
+            return there.HasInOtherCapitals(file) ||
+                   std::ranges::any_of(written, [&](const std::string& earlier) {
+                       return EqualsIgnoringCase(earlier, file);
+                   });
         });
     };
     // The picture's name stands for all of it. On one of several files it would break their row.
@@ -147,7 +162,7 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         const OutputNameRequest request{.writer = writer,
                                         .index = static_cast<int>(paths.size()) + 1};
         std::string name = MakeOutputFileName(path, request, frame, settings);
-        // Whatever lies in the folder: the same run gives the same names.
+        // Not for files of this very name: the same run gives the same names.
         if (isTaken(name)) name = MakeUniqueFileName(name, isTaken);
         for (std::string& file : filesOf(name)) written.push_back(std::move(file));
         paths.push_back(std::move(name));

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/formats/output_types.h"
@@ -22,6 +23,18 @@ struct OutputNameRequest {
 // `path` gives the folder and the name or template. Settings decide how a batch is numbered.
 std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
                                const FrameSettings& frame, const GeneralSettings& settings);
+// The names in a folder of results, to keep new ones from differing in their capitals only: a
+// camera's "IMG_1.JPG" and the "IMG_1.jpg" made of it are one file on many disks, where the one
+// that is copied last replaces the other.
+class NamesInFolder {
+ public:
+    explicit NamesInFolder(const std::string& folder);
+    bool HasInOtherCapitals(const std::string& path) const;
+
+ private:
+    std::unordered_multimap<std::string, std::string> m_names;  // by those in capitals
+};
+
 // The paths of one run, in the order of the frames. No two are the same, whatever the frames are
 // called, so that none replaces the result of an earlier one; with `hasPlates` none of the plates
 // either.

@@ -80,6 +80,7 @@ class OutputSettingsDialog : public DialogPanelBase {
     void ShowStartIndex();
     void ReadStartIndex();
     void ShowFolder();
+    std::string ChosenFolder() const;
     const OutputTypeEntry& Type() const;
     std::string Extension() const { return Type().pattern.substr(1); }
     void Accept();
@@ -165,8 +166,8 @@ void OutputSettingsDialog::ShowExample() {
     settings.saveFileBatch = 1;
     SetBatchNamingOptions(m_options, settings);
     const std::string name = JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
-    const std::vector<std::string> paths =
-        MakeBatchFileNames(m_folder + name, WriterKind::Tiff, m_frames, settings);
+    const std::vector<std::string> paths = MakeBatchFileNames(
+        ChosenFolder() + name, GetOutputTypeInfo(Type().type).writer, m_frames, settings);
     SetItemTextIfChanged(m_window, kExample, SplitPath(paths.front()).name + Extension());
     const OutputType type = Type().type;
     EnableItem(m_window, kTypeOptions, type == OutputType::Jpeg || type == OutputType::Dcs);
@@ -206,6 +207,12 @@ void OutputSettingsDialog::ShowFolder() {
     SetItemTextIfChanged(m_window, kFolder, m_folder);
     EnableItem(m_window, kFolder, !m_albums.IsOn());
     EnableItem(m_window, kChooseFolder, !m_albums.IsOn());
+    ShowExample();
+}
+
+std::string OutputSettingsDialog::ChosenFolder() const {
+    const auto album = m_albums.IsOn() ? GetFolderOfAlbum(m_albums.Album()) : std::nullopt;
+    return album.value_or(m_folder);
 }
 
 bool OutputSettingsDialog::OnRowCommand(int control, int notification) {
@@ -300,8 +307,7 @@ void OutputSettingsDialog::Accept() {
         m_options.name = RepairNamingRows(m_rows, m_options.counterOffset);
     }
     WritePlainOutputFolder(m_folder);
-    const auto album = m_albums.IsOn() ? GetFolderOfAlbum(m_albums.Album()) : std::nullopt;
-    m_options.name = album.value_or(m_folder) + m_options.name + Extension();
+    m_options.name = ChosenFolder() + m_options.name + Extension();
     m_accepted = m_done = true;
 }
 

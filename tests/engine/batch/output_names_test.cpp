@@ -57,6 +57,20 @@ TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
     }
 }
 
+// Copied to most memory sticks, one of them would replace the other.
+TEST(OutputNames, NoResultHasTheNameOfACamerasPictureInOtherCapitals) {
+    const test::TempFolder folder;
+    SaveFileAtomically(folder.File("IMG_0007.JPG"), std::string("a camera's"));
+    GeneralSettings settings;
+    settings.saveFileBatch = 1;
+    for (int run = 0; run < 2; ++run) {
+        const auto names = MakeBatchFileNames(folder.File("x"), WriterKind::Jpeg,
+                                              {NamedFrame("IMG_0007")}, settings);
+        EXPECT_EQ(names, std::vector{folder.File("IMG_0007_1.jpg")});
+        SaveFileAtomically(names.front(), std::string("a result"));
+    }
+}
+
 TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {
     GeneralSettings settings;
     settings.saveFileBatch = 1;

@@ -73,7 +73,7 @@ bool SharesPath(const std::vector<std::string>& a, const std::vector<std::string
 }
 
 std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedFile& file,
-                           const std::vector<PlannedFile>& earlier) {
+                           const std::vector<PlannedFile>& earlier, const NamesInFolder& there) {
     const GeneralSettings settings = MakeNamingSettings(job, &entry);
     const PictureName name(entry);
     const std::string path =
@@ -86,7 +86,9 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
         PlannedFile candidate = file;
         candidate.path = wanted;
         const std::vector<std::string> paths = GetPathsOf(candidate);
-        return std::ranges::any_of(earlier,
+        return std::ranges::any_of(
+                   paths, [&](const auto& path) { return there.HasInOtherCapitals(path); }) ||
+               std::ranges::any_of(earlier,
                                    [&](const PlannedFile& other) {
                                        return SharesPath(GetPathsOf(other), paths);
                                    }) ||
@@ -146,6 +148,7 @@ EntryChoice ChooseAllEntries(const Job& job) {
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again) {
     std::vector<PlannedFile> plan;
+    const NamesInFolder there(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
     for (const size_t place : chosen) {
         const JobEntry& entry = job.entries[place];
         if (entry.Status() != JobStatus::kWaiting && !again) continue;
@@ -156,7 +159,7 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
         if (file.obstacle != 0) file.type = OutputType::Tiff;
         file.hasPlates =
             file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
-        file.path = FindOutputPath(job, entry, file, plan);
+        file.path = FindOutputPath(job, entry, file, plan, there);
         plan.push_back(std::move(file));
     }
     return plan;
