@@ -21,6 +21,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
+#include "engine/source/profile_origins.h"
 #include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/final_tone.h"
@@ -240,6 +241,7 @@ void UseCalibrationProfile(const std::string& path, bool isKodachrome) {
         StoreText(settings.cmsLastCalibTransperancy, path);
     }
     if (gOriginalKind.transparent) settings.internalKodachrome = isKodachrome;
+    UseProfileForOrigin(path, gCurrentImage.path);
     if (settings.cmsProfileInternal[0] != 0) {
         settings.cmsInputToInternal = kProfileInput;
         SetAssignedInputProfile(ColorProfile(path), ImageProfileKind::kFile);

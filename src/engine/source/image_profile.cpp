@@ -13,6 +13,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
+#include "engine/source/profile_origins.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
@@ -119,6 +120,41 @@ void KeepProfileAnswer(const ProfileQuestion& question) {
     const std::string path = GetStorePath(GetCurrentDeviceName());
     ResourceFile store = gSessionFile.Path() == path ? gSessionFile : ResourceFile();
     if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
+}
+
+std::optional<ProfileAnswer> LoadKeptAnswer() {
+    ResourceFile store;
+    if (!store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()))) return std::nullopt;
+    return LoadProfileAnswer(store);
+}
+
+int32_t& PreferredProfileKind(const ProfileChoiceNeed& need) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    return need.missing ? settings.specialPreferredProfileKindMissing
+                        : settings.specialPreferredProfileKindMismatch;
+}
+
+ProfileQuestion MakeProfileQuestion(const ProfileChoiceNeed& need) {
+    ProfileQuestion question;
+    question.imagePath = gCurrentImage.path;
+    question.embedded = gCurrentImage.profile.embedded;
+    question.input = GetInputProfile();
+    question.other = ColorProfile(LoadText(gGeneralSettings.specialPreferredProfilePath));
+    question.kind = static_cast<ImageProfileKind>(PreferredProfileKind(need));
+    const bool isForInput =
+        GetInputMode(gGeneralSettings, gOriginalKind.transparent) == kProfileInput;
+    // The first one is most likely of the device that the profile was chosen for.
+    if (need.missing && isForInput && !HasKnownOrigins(question.input.GetPath())) {
+        question.kind = ImageProfileKind::kFile;
+        question.other = question.input;
+    }
+    return question;
+}
+
+void ProposeNextTime(const ProfileQuestion& question, const ProfileChoiceNeed& need) {
+    PreferredProfileKind(need) = static_cast<int32_t>(question.kind);
+    if (question.chosen.IsFile())
+        StoreText(WritableGeneralSettings().specialPreferredProfilePath, question.chosen.GetPath());
 }
 
 std::optional<std::string> MakeCurrentImageXmlPath() {
@@ -235,8 +271,8 @@ ProfileChoiceNeed CheckImageProfileChoice() {
     const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
     ProfileChoiceNeed need;
     if (gCurrentImage.isRawCameraKnown) return need;
-    need.missing =
-        gGeneralSettings.specialCmPoliciesAskMissing && mode == kEmbeddedInput && embedded.empty();
+    need.missing = gGeneralSettings.specialCmPoliciesAskMissing && embedded.empty() &&
+                   (mode == kEmbeddedInput || mode == kProfileInput);
     if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&
         !embedded.empty()) {
         // One that can't be read any more has no description, and matches nothing.
@@ -246,16 +282,18 @@ ProfileChoiceNeed CheckImageProfileChoice() {
 }
 
 bool UseProfileAnswer() {
-    ResourceFile store;
-    if (!CheckImageProfileChoice().Any() ||
-        !store.OpenReadOnly(GetStorePath(GetCurrentDeviceName())))
-        return false;
-    const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
+    const ProfileChoiceNeed need = CheckImageProfileChoice();
+    if (!need.Any()) return false;
     const ProfileAnswer question = DescribeProfileQuestion();
-    if (!answer || answer->inputMode != question.inputMode ||
-        answer->inputProfile != question.inputProfile)
+    if (const auto answer = LoadKeptAnswer(); answer && answer->inputMode == question.inputMode &&
+                                              answer->inputProfile == question.inputProfile) {
+        AssignChosenProfile(answer->kind, answer->profile);
+    } else if (need.missing && question.inputMode == kProfileInput &&
+               IsProfileForOrigin(question.inputProfile, gCurrentImage.path)) {
+        AssignInputProfile();
+    } else {
         return false;
-    AssignChosenProfile(answer->kind, answer->profile);
+    }
     WriteCurrentImageXml();
     return true;
 }
@@ -263,21 +301,16 @@ bool UseProfileAnswer() {
 void RunAssignProfileDialog() {
     if (gCurrentImage.path.empty()) return;
     if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
-        GeneralSettings& settings = WritableGeneralSettings();
-        int32_t& preferredKind = need.missing ? settings.specialPreferredProfileKindMissing
-                                              : settings.specialPreferredProfileKindMismatch;
-        ProfileQuestion question;
-        question.imagePath = gCurrentImage.path;
-        question.embedded = gCurrentImage.profile.embedded;
-        question.input = GetInputProfile();
-        question.other = ColorProfile(LoadText(settings.specialPreferredProfilePath));
-        question.kind = static_cast<ImageProfileKind>(preferredKind);
+        ProfileQuestion question = MakeProfileQuestion(need);
         if (TheSessionView().ChooseImageProfile(question)) {
             SetAssignedInputProfile(question.chosen, question.kind);
-            preferredKind = static_cast<int32_t>(question.kind);
-            if (question.chosen.IsFile())
-                StoreText(settings.specialPreferredProfilePath, question.chosen.GetPath());
             KeepProfileAnswer(question);
+            const std::string input = question.input.GetPath();
+            if (need.missing && !input.empty() && question.chosen.GetPath() == input) {
+                UseProfileForOrigin(input, gCurrentImage.path);
+            } else {
+                ProposeNextTime(question, need);
+            }
         }
     }
     WriteCurrentImageXml();

@@ -58,7 +58,7 @@ void SaveCurrentImageColorMatch();
 
 // Whether the person should say which profile the image gets.
 struct ProfileChoiceNeed {
-    bool missing = false;   // the file should bring one and doesn't
+    bool missing = false;   // the file brings none
     bool mismatch = false;  // it brings another one than the input profile
     bool Any() const { return missing || mismatch; }
 };
@@ -76,8 +76,8 @@ struct ProfileQuestion {
 // Asks by `SessionView::ChooseImageProfile` when it is due. The answer changes the general
 // preferences, which the caller saves.
 void RunAssignProfileDialog();
-// In place of the question, when the person has answered it for this picture before. False when it
-// isn't due or would be another one now.
+// In place of the question, when the person has answered it for this picture before, or for the
+// scanner that it comes from. False when it isn't due or would be another one now.
 bool UseProfileAnswer();
 
 // What decides about the profile in a finished image of the current picture. `frame` must outlive

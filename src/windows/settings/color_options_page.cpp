@@ -188,7 +188,8 @@ class ColorOptionsPage : public OptionsPage {
         EnableItem(m_window, kInputMode, !IsNegative());
         const int inputMode = GetInputMode(settings, gOriginalKind.transparent);
         EnableItem(m_window, kAskMismatch, inputMode == kProfileInput);
-        EnableItem(m_window, kAskMissing, inputMode == kEmbeddedInput);
+        EnableItem(m_window, kAskMissing,
+                   inputMode == kEmbeddedInput || inputMode == kProfileInput);
         EnableProfiles();
         ShowImageProfiles();
     }

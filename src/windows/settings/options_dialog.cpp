@@ -198,7 +198,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         WritableGeneralSettings().cmsInternalToMonitor = monitorChoice;
         if (ChangesImageProfile(m_open.settings, gGeneralSettings)) {
             SaveCurrentImageColorMatch();
-            RunAssignProfileDialog();
+            if (!UseProfileAnswer()) RunAssignProfileDialog();
         }
         Apply();
         // Those of a job's entry aren't the person's.

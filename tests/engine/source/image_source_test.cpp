@@ -660,6 +660,65 @@ TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
     EXPECT_EQ(chooser.asked.size(), 3u);
 }
 
+// The profile of a scanner shifts the colours of photographs.
+TEST_F(ImageSourceTest, GivesTheInputProfileUnaskedOnlyToPicturesOfItsScanner) {
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    const std::string scanner = SaveProfile("scanner.icc", StandardSpace::kSrgb);
+    WritableGeneralSettings().cmsInputToInternal = kProfileInput;
+    StoreText(WritableGeneralSettings().cmsProfileScanR, scanner);
+    const auto makeScan = [&](const char* name) {
+        const std::string path = m_home.Folder().File(name);
+        std::filesystem::create_directories(std::filesystem::path(path).parent_path());
+        TiffDirectory tags;
+        for (const uint16_t tag : {kTagMake, kTagModel})
+            tags.SetTag(tag, kTiffAscii, 8,
+                        std::vector<uint8_t>{'F', 'l', 'a', 't', 'b', 'e', 'd', 0});
+        test::WriteTaggedPicture(path, tags, 10, 10);
+        return path;
+    };
+    ProfileChooser chooser;
+    const auto open = [](const std::string& path) {
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
+                  SourceStart::kStarted);
+        return gCurrentImage.profile.kind;
+    };
+
+    // Chosen by hand, nobody has told yet what it is for.
+    chooser.chosen = ColorProfile(scanner);
+    open(makeScan("target.tif"));
+    ASSERT_EQ(chooser.asked.size(), 1u);
+    EXPECT_EQ(chooser.asked[0].kind, ImageProfileKind::kFile);
+    EXPECT_EQ(chooser.asked[0].other.GetPath(), scanner);
+    StartAgain();
+    for (const char* const name : {"print.tif", "roll2/print.tif"}) {
+        EXPECT_EQ(open(makeScan(name)), ImageProfileKind::kFile);
+        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), scanner);
+    }
+    EXPECT_EQ(chooser.asked.size(), 1u);
+
+    // From elsewhere.
+    chooser.kind = ImageProfileKind::kNone;
+    chooser.chosen = {};
+    const std::string photograph = MakePicture("photos/sky.tif");
+    EXPECT_EQ(open(photograph), ImageProfileKind::kNone);
+    ASSERT_EQ(chooser.asked.size(), 2u);
+    EXPECT_EQ(chooser.asked[1].kind, ImageProfileKind::kNone);
+    open(makeScan("another.tif"));
+    EXPECT_EQ(open(photograph), ImageProfileKind::kNone);
+    EXPECT_EQ(chooser.asked.size(), 2u);
+
+    // Scanners that don't name themselves are known by their folder.
+    chooser.kind = ImageProfileKind::kFile;
+    chooser.chosen = ColorProfile(scanner);
+    open(MakePicture("scans/one.tif"));
+    EXPECT_EQ(chooser.asked.size(), 3u);
+    EXPECT_EQ(open(MakePicture("scans/two.tif")), ImageProfileKind::kFile);
+    EXPECT_EQ(chooser.asked.size(), 3u);
+    open(MakePicture("photos/sea.tif"));
+    EXPECT_EQ(chooser.asked.size(), 4u);
+}
+
 TEST_F(ImageSourceTest, ShowsPicturesUnderTheirOwnNames) {
     for (const char* const name : {"card/one.tif", "album/one.tif", "album/two.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));

@@ -1,0 +1,84 @@
+#include "engine/source/profile_origins.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folder_links.h"
+#include "engine/formats/image_reader.h"
+#include "engine/formats/tiff_types.h"
+#include "engine/settings/session_stores.h"
+
+namespace qm {
+namespace {
+
+constexpr FourCharCode kOriginType = MakeFourCharCode("InOr");
+constexpr int32_t kOriginId = 128;
+
+struct ProfileOrigin {
+    std::string profile;  // path
+    std::string origin;
+    bool operator==(const ProfileOrigin&) const = default;
+};
+
+std::string DescribeOrigin(const std::string& picture) {
+    ImageTagRequest tags[] = {{kTagMake, 0, {}}, {kTagModel, 0, {}}};
+    if (const auto reader = OpenImageForTags(picture)) reader->GetTags(tags);
+    std::string device;
+    for (const ImageTagRequest& tag : tags) {
+        const std::string text(tag.value.data.begin(), std::ranges::find(tag.value.data, 0));
+        device += text.substr(0, text.find_last_not_of(' ') + 1) + "\n";
+    }
+    if (device != "\n\n") return device;
+    const PathPieces place = SplitPath(FollowFolderLinks(picture));
+    return place.folder + "*" + ToLowerAscii(place.extension);
+}
+
+// Texts that end with a zero byte, two for each origin, the latest last.
+std::vector<ProfileOrigin> LoadOrigins() {
+    const auto bytes = ViewResource(gPreferenceFile, kOriginType, kOriginId);
+    if (!bytes) return {};
+    std::vector<std::string> texts;
+    for (auto start = bytes->begin(); start != bytes->end();) {
+        const auto end = std::find(start, bytes->end(), uint8_t{0});
+        if (end == bytes->end()) break;
+        texts.emplace_back(start, end);
+        start = end + 1;
+    }
+    std::vector<ProfileOrigin> origins;
+    for (size_t i = 0; i + 1 < texts.size(); i += 2) origins.push_back({texts[i], texts[i + 1]});
+    return origins;
+}
+
+}  // namespace
+
+bool IsProfileForOrigin(const std::string& profile, const std::string& picture) {
+    const std::vector<ProfileOrigin> origins = LoadOrigins();
+    const ProfileOrigin own{profile, DescribeOrigin(picture)};
+    return std::ranges::find(origins, own) != origins.end();
+}
+
+bool HasKnownOrigins(const std::string& profile) {
+    return std::ranges::any_of(
+        LoadOrigins(), [&](const ProfileOrigin& origin) { return origin.profile == profile; });
+}
+
+void UseProfileForOrigin(const std::string& profile, const std::string& picture) {
+    constexpr size_t kMost = 1000;
+    std::vector<ProfileOrigin> origins = LoadOrigins();
+    const ProfileOrigin added{profile, DescribeOrigin(picture)};
+    std::erase(origins, added);
+    origins.push_back(added);
+    if (origins.size() > kMost) origins.erase(origins.begin());
+    std::vector<uint8_t> bytes;
+    for (const ProfileOrigin& origin : origins) {
+        for (const std::string& text : {origin.profile, origin.origin}) {
+            bytes.insert(bytes.end(), text.begin(), text.end());
+            bytes.push_back(0);
+        }
+    }
+    AddResource(gPreferenceFile, kOriginType, kOriginId, bytes, "");
+}
+
+}  // namespace qm
