@@ -122,10 +122,20 @@ void KeepProfileAnswer(const ProfileQuestion& question) {
     if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
 }
 
-std::optional<ProfileAnswer> LoadKeptAnswer() {
-    ResourceFile store;
-    if (!store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()))) return std::nullopt;
-    return LoadProfileAnswer(store);
+// False when the person hasn't answered the question for the picture of this store, or if it would
+// be another one now.
+bool UseKeptAnswer(const ResourceFile& store) {
+    const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
+    const ProfileAnswer question = DescribeProfileQuestion();
+    if (!answer || answer->inputMode != question.inputMode ||
+        answer->inputProfile != question.inputProfile)
+        return false;
+    AssignChosenProfile(answer->kind, answer->profile);
+    return true;
+}
+
+bool ComesWithInputProfile() {
+    return IsProfileForOrigin(GetInputProfile().GetPath(), gCurrentImage.path);
 }
 
 int32_t& PreferredProfileKind(const ProfileChoiceNeed& need) {
@@ -284,36 +294,49 @@ ProfileChoiceNeed CheckImageProfileChoice() {
 bool UseProfileAnswer() {
     const ProfileChoiceNeed need = CheckImageProfileChoice();
     if (!need.Any()) return false;
-    const ProfileAnswer question = DescribeProfileQuestion();
-    if (const auto answer = LoadKeptAnswer(); answer && answer->inputMode == question.inputMode &&
-                                              answer->inputProfile == question.inputProfile) {
-        AssignChosenProfile(answer->kind, answer->profile);
-    } else if (need.missing && question.inputMode == kProfileInput &&
-               IsProfileForOrigin(question.inputProfile, gCurrentImage.path)) {
+    ResourceFile store;
+    const bool isKept =
+        store.OpenReadOnly(GetStorePath(GetCurrentDeviceName())) && UseKeptAnswer(store);
+    if (!isKept) {
+        const int mode = GetInputMode(gGeneralSettings, gOriginalKind.transparent);
+        if (!need.missing || mode != kProfileInput || !ComesWithInputProfile()) return false;
         AssignInputProfile();
-    } else {
-        return false;
     }
     WriteCurrentImageXml();
     return true;
+}
+
+void AssignProfileUnasked() {
+    const ProfileChoiceNeed need = CheckImageProfileChoice();
+    if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
+    if (need.mismatch && !ComesWithInputProfile())
+        SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
 }
 
 void RunAssignProfileDialog() {
     if (gCurrentImage.path.empty()) return;
     if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
         ProfileQuestion question = MakeProfileQuestion(need);
-        if (TheSessionView().ChooseImageProfile(question)) {
-            SetAssignedInputProfile(question.chosen, question.kind);
-            KeepProfileAnswer(question);
-            const std::string input = question.input.GetPath();
-            if (need.missing && !input.empty() && question.chosen.GetPath() == input) {
-                UseProfileForOrigin(input, gCurrentImage.path);
-            } else {
-                ProposeNextTime(question, need);
-            }
+        // Without an answer, as at the end of the session, it is asked again.
+        if (!TheSessionView().ChooseImageProfile(question)) return;
+        SetAssignedInputProfile(question.chosen, question.kind);
+        KeepProfileAnswer(question);
+        const std::string input = question.input.GetPath();
+        if (need.missing && !input.empty() && question.chosen.GetPath() == input) {
+            UseProfileForOrigin(input, gCurrentImage.path);
+        } else {
+            ProposeNextTime(question, need);
         }
     }
     WriteCurrentImageXml();
+}
+
+void AskAboutNewInputProfile() {
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    const bool hasInputProfile =
+        profile.kind == ImageProfileKind::kFile && profile.transform &&
+        profile.transform->GetSource().GetPath() == GetInputProfile().GetPath();
+    if (hasInputProfile && !UseProfileAnswer()) RunAssignProfileDialog();
 }
 
 EmbedProfileContext MakeEmbedProfileContext(const FrameSettings& frame) {

@@ -79,6 +79,13 @@ void RunAssignProfileDialog();
 // In place of the question, when the person has answered it for this picture before, or for the
 // scanner that it comes from. False when it isn't due or would be another one now.
 bool UseProfileAnswer();
+// After the person has chosen another kind of original, whose input profile may not be the
+// picture's.
+void AskAboutNewInputProfile();
+// For jobs and hot folders, where nobody can be asked: what the person has answered for this
+// picture, else its own profile, unless it comes from the scanner of the input profile. Pictures
+// without one keep what the preferences say.
+void AssignProfileUnasked();
 
 // What decides about the profile in a finished image of the current picture. `frame` must outlive
 // the answer.

@@ -33,6 +33,7 @@
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
+#include "engine/source/profile_origins.h"
 #include "engine/source/source_list.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
@@ -241,6 +242,34 @@ TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {
         settings = RestoreEntryPreferences(before, settings);
         EXPECT_EQ(settings.internalKodachrome != 0, !isKodachrome);
     }
+}
+
+// Nobody is asked, and the profile of a scanner would shift them.
+TEST_F(JobRunTest, LeavesPhotographsTheirOwnProfileAfterACalibration) {
+    const auto saveProfile = [&](const char* name, StandardSpace space) {
+        SaveFileAtomically(File(name), GetStandardProfile(space).GetProfileBytes());
+        return File(name);
+    };
+    const std::string scanner = saveProfile("scanner.icc", StandardSpace::kWideRgb);
+    test::TestPicture picture(20, 10, 3, 8);
+    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    test::WriteTiff(File("first.tif"), picture);
+    Open("first.tif");
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileInternal, saveProfile("working.icc", StandardSpace::kSrgb));
+    StoreText(settings.cmsProfileScanR, scanner);
+    settings.cmsInputToInternal = kProfileInput;
+    SetCurrentImageProfiles(settings);
+    const auto kindIn = [&](JobEntryKind kind) {
+        JobEntry entry = MakeEntry(CurrentFrame(), kind);
+        MakeEntryCurrent(entry);
+        return gCurrentImage.profile.kind;
+    };
+    EXPECT_EQ(kindIn(JobEntryKind::kDroppedFile), ImageProfileKind::kEmbedded);
+    SetCurrentImageProfiles(settings);
+    EXPECT_EQ(kindIn(JobEntryKind::kFile), ImageProfileKind::kFile) << "as it was seen";
+    UseProfileForOrigin(scanner, File("first.tif"));
+    EXPECT_EQ(kindIn(JobEntryKind::kDroppedFile), ImageProfileKind::kFile);
 }
 
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {

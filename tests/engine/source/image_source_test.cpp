@@ -571,8 +571,9 @@ class ProfileChooser : public SessionView {
         asked.push_back(question);
         question.kind = kind;
         question.chosen = chosen;
-        return true;
+        return answers;
     }
+    bool answers = true;
     std::vector<ProfileQuestion> asked;
     ImageProfileKind kind = ImageProfileKind::kFile;
     ColorProfile chosen;
@@ -658,6 +659,13 @@ TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
     StoreText(WritableGeneralSettings().cmsProfileScanR, chosen);
     open(one);
     EXPECT_EQ(chooser.asked.size(), 3u);
+    // The session may end before it is answered.
+    chooser.answers = false;
+    const std::string three = MakePicture("three.tif");
+    open(three);
+    StartAgain();
+    open(three);
+    EXPECT_EQ(chooser.asked.size(), 5u);
 }
 
 // The profile of a scanner shifts the colours of photographs.
@@ -886,8 +894,14 @@ TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
     EXPECT_FALSE(CheckImageProfileChoice().Any());
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
     EXPECT_TRUE(GetAssignedProfileTransform());
+    ProfileChooser chooser;
+    chooser.answers = false;
+    AskAboutNewInputProfile();
+    EXPECT_TRUE(chooser.asked.empty());
     SetOriginalKind({.transparent = true});
     EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), film);
+    AskAboutNewInputProfile();
+    EXPECT_EQ(chooser.asked.size(), 1u);
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
 

@@ -265,6 +265,7 @@ bool MakeEntryCurrent(JobEntry& entry) {
     LoadWorkingSpaceFromProfile(general);
     WritableOriginalKind() = kind;
     SetCurrentImageProfiles(general);
+    if (entry.kind == JobEntryKind::kDroppedFile) AssignProfileUnasked();
     SetupColorTransforms();
     const auto development = LoadDevelopment(entry.develop);
     if (development && gCurrentImage.isRawCameraKnown) {

@@ -100,6 +100,8 @@ JobEntry GetEditedState() {
 void WriteBackEditedEntry() {
     JobEntry& entry = gJob->entries[gEditing->entry];
     entry = GetEditedState();
+    // By now somebody has looked at it, and may have chosen its profile.
+    if (entry.kind == JobEntryKind::kDroppedFile) entry.kind = JobEntryKind::kFile;
     // A file that was written before is out of date.
     if (!HasSameSettings(entry, gEditing->start)) entry.settings.status = JobStatus::kWaiting;
     const std::string redEyes = LoadText(entry.Frame().redEyeName);

@@ -161,6 +161,7 @@ void GeneralPage::ChooseOriginal() {
         ClearFixedPipettes();
         OpenFixedPipetteDialog();
         if (!next.transparent) SetKodachromeMode(false);
+        AskAboutNewInputProfile();
         ReadPreview(true);
     }
     Refresh(true);
