@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/name_spelling.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
@@ -70,7 +71,7 @@ MoveResult TransferWithCompanion(const std::string& from, const std::string& to,
                                  const CopyProgress& progress, Companions companions) {
     const std::optional<std::string> companion = Find(from, companions);
     if (!companion) return Transfer(from, to, isMove, progress);
-    if (GetFileStatus(to)) return MoveResult::NameTaken;
+    if (GetFileStatus(to) && !(isMove && IsOtherSpelling(from, to))) return MoveResult::NameTaken;
     const std::string beside = FollowingPath(*companion, to);
     // First the small file: it is easily brought back.
     const MoveResult result = Transfer(*companion, beside, isMove, {});

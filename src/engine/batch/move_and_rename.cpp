@@ -6,6 +6,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/name_spelling.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/file_name_template.h"
@@ -76,7 +77,7 @@ bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path) {
     const PathPieces pieces = SplitPath(path);
     return std::ranges::none_of(photograph.waiting, [&](const std::string& file) {
         const std::string other = pieces.folder + pieces.name + SplitPath(file).extension;
-        return other != file && GetFileStatus(other);
+        return other != file && GetFileStatus(other) && !IsOtherSpelling(other, file);
     });
 }
 

@@ -9,6 +9,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/name_spelling.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/resource_file.h"
@@ -203,7 +204,7 @@ void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
     const auto follow = [&](const std::string& old, const std::string& now) {
         const KeptTurn& kept = turns.at(old);
         if (!IsOfThisFile(now, kept)) return;
-        if (IsMissing(old)) gone[old] = {};
+        if (IsMissing(old) || IsOtherSpelling(old, now)) gone[old] = {};
         arrived[now] = kept.turn;
     };
     for (const auto& [from, to] : renamed) {

@@ -7,6 +7,7 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/name_spelling.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/kept_turns.h"
@@ -61,7 +62,8 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
     ChangedAlbums albums;
     for (const auto& [from, to] : files) {
         if (from == to) continue;
-        const bool isCopy = GetFileStatus(from) && !given.contains(from);
+        const bool isCopy =
+            GetFileStatus(from) && !given.contains(from) && !IsOtherSpelling(from, to);
         if (isCopy) {
             CopyCachedThumbnail(from, to);
         } else {

@@ -4,6 +4,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/name_spelling.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
@@ -67,7 +68,7 @@ void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
     std::vector<std::string> gone, arrived;
     for (const RenamedFile& file : files) {
         arrived.push_back(file.to);
-        if (IsMissing(file.from)) gone.push_back(file.from);
+        if (IsMissing(file.from) || IsOtherSpelling(file.from, file.to)) gone.push_back(file.from);
     }
     FilesGone(gone);
     PicturesSaved(arrived);

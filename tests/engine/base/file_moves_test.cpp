@@ -2,15 +2,19 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <utility>
+#include <vector>
 
+#include "engine/base/files/name_spelling.h"
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
 
@@ -20,9 +24,23 @@ namespace {
 bool gIsFarAway = false;
 bool gIsSilent = false;
 
+// A disk that doesn't tell capitals apart, as most memory cards and sticks.
+bool gIgnoresCapitals = false;
+
 int Fail(int error) {
     errno = error;
     return -1;
+}
+
+// The name under which such a disk has the file.
+std::string NameOnDisk(const char* path) {
+    const std::filesystem::path wanted(path);
+    if (!gIgnoresCapitals || !wanted.has_parent_path()) return path;
+    for (const auto& entry : std::filesystem::directory_iterator(wanted.parent_path())) {
+        if (strcasecmp(entry.path().filename().c_str(), wanted.filename().c_str()) == 0)
+            return entry.path();
+    }
+    return path;
 }
 
 }  // namespace
@@ -31,7 +49,9 @@ int Fail(int error) {
 extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
                          unsigned flags) noexcept {
     if (gIsFarAway && flags != 0) return Fail(EINVAL);
-    return static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    const std::string known = NameOnDisk(from), taken = NameOnDisk(to);
+    return static_cast<int>(
+        syscall(SYS_renameat2, fromFolder, known.c_str(), toFolder, taken.c_str(), flags));
 }
 
 extern "C" int rename(const char* from, const char* to) noexcept {
@@ -43,7 +63,8 @@ extern "C" int rename(const char* from, const char* to) noexcept {
 extern "C" int statx(int folder, const char* name, int flags, unsigned mask,
                      struct statx* facts) noexcept {
     if (std::exchange(gIsSilent, false)) return Fail(EIO);
-    return static_cast<int>(syscall(SYS_statx, folder, name, flags, mask, facts));
+    const std::string known = NameOnDisk(name);
+    return static_cast<int>(syscall(SYS_statx, folder, known.c_str(), flags, mask, facts));
 }
 
 namespace qm {
@@ -75,6 +96,28 @@ TEST(FileMoves, NeverReplaceAFile) {
     EXPECT_EQ(MoveFile(folder.File("a"), folder.File("c")), MoveResult::Done);
     EXPECT_FALSE(GetFileStatus(folder.File("a")));
     EXPECT_EQ(MoveFile(folder.File("a"), folder.File("d")), MoveResult::Failed);
+}
+
+TEST(FileMoves, ChangeTheCapitalsOfAName) {
+    const test::TempFolder folder;
+    const std::string capitals = folder.File("IMG.JPG"), small = folder.File("img.jpg");
+    const auto names = [&] {
+        std::vector<std::string> result;
+        for (const FolderEntry& entry : ListFolder(folder.Path())) result.push_back(entry.name);
+        return result;
+    };
+    Write(capitals, "picture");
+    Write(folder.File("Other.jpg"), "other");
+    gIgnoresCapitals = true;
+    EXPECT_EQ(MoveFile(capitals, small), MoveResult::Done);
+    EXPECT_TRUE(IsOtherSpelling(capitals, small));
+    EXPECT_EQ(MoveFile(small, folder.File("other.JPG")), MoveResult::NameTaken);
+    gIgnoresCapitals = false;
+    EXPECT_EQ(names(), (std::vector<std::string>{"Other.jpg", "img.jpg"}));
+
+    std::filesystem::create_hard_link(small, capitals);
+    EXPECT_EQ(MoveFile(small, capitals), MoveResult::NameTaken) << "both names are the person's";
+    EXPECT_EQ(names().size(), 3U);
 }
 
 TEST(FileMoves, LoseNoFileWhenTheAnswersOfADiskAreLost) {

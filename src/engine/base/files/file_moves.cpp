@@ -9,6 +9,7 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/name_spelling.h"
 #include "engine/base/files/renamed_paths.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
@@ -120,7 +121,10 @@ bool CopyFileReportingProgress(const std::string& from, const std::string& to,
 
 MoveResult MoveFile(const std::string& from, const std::string& to, const CopyProgress& progress) {
     if (IsDiskAway(to)) return MoveResult::Failed;
-    switch (RenameWithoutReplacing(from, to)) {
+    RenameResult renamed = RenameWithoutReplacing(from, to);
+    if (renamed == RenameResult::NameTaken && IsOtherSpelling(from, to))
+        renamed = ChangeSpelling(from, to);
+    switch (renamed) {
         case RenameResult::Done:
             return MoveResult::Done;
         case RenameResult::NameTaken:

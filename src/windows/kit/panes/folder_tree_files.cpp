@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/base/alerts.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/geometry/rects.h"
@@ -63,13 +64,10 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
         return other.path != node.path && CompareNames(other.name, name) == 0 &&
                GetParentFolder(other.path) == parent;
     });
-    const RenameResult result =
-        isTaken ? RenameResult::NameTaken : RenameWithoutReplacing(node.path, path);
-    if (result == RenameResult::NameTaken) ShowWarning(kNameInUse);
-    if (result != RenameResult::Done && result != RenameResult::NameTaken) {
-        ShowNotCopied(kNotRenamed, {node.path}, parent);
-    }
-    if (result != RenameResult::Done) return false;
+    const MoveResult result = isTaken ? MoveResult::NameTaken : MoveFile(node.path, path);
+    if (result == MoveResult::NameTaken) ShowWarning(kNameInUse);
+    if (result == MoveResult::Failed) ShowNotCopied(kNotRenamed, {node.path}, parent);
+    if (result != MoveResult::Done) return false;
     if (m_callbacks.folderRenamed) m_callbacks.folderRenamed(node.path, path);
     m_rows.ChangePath(node.path, path);
     SetCurrentFolderPath(node.IsLink() ? node.target : path, false);
