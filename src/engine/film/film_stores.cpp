@@ -7,6 +7,7 @@
 
 #include "engine/base/error_log.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/session_value.h"
 #include "engine/base/text/number_text.h"
@@ -148,15 +149,15 @@ struct OpenStore {
 std::map<int, OpenStore> gStores;  // by the key of the family
 
 // One of the person's own that has the same name and curves.
-bool HoldsSameProfile(const ResourceFile& store, const std::string& name,
-                      std::span<const uint8_t> record) {
+std::optional<int32_t> FindSameProfile(const ResourceFile& store, const std::string& name,
+                                       std::span<const uint8_t> record) {
     for (int i = 1; i <= CountResources(store, kFilmProfileType); ++i) {
         const int32_t id = GetResourceIdByIndex(store, kFilmProfileType, i).value_or(0);
         if (id < kFirstOwnFilm || GetResourceName(store, kFilmProfileType, id) != name) continue;
         const auto other = ViewResource(store, kFilmProfileType, id);
-        if (other && std::ranges::equal(*other, record)) return true;
+        if (other && std::ranges::equal(*other, record)) return id;
     }
-    return false;
+    return std::nullopt;
 }
 
 // Also in other families, since a frame may change its own.
@@ -177,7 +178,7 @@ bool ImportProfilesOfType(const ResourceFile& source, FourCharCode type, int32_t
         const std::optional<std::string> name = GetResourceNameByIndex(source, type, i);
         if (id < firstId || !record || !name || !ReadFilmProfile(*record)) continue;
         if (id >= kFirstOwnFilm) {
-            if (HoldsSameProfile(store, *name, *record)) continue;
+            if (FindSameProfile(store, *name, *record)) continue;
             if (HasProfile(store, id)) id = NextOwnFilm(store);
         }
         if (!RememberNumber(store, kFilmProfileType, id) ||
@@ -319,6 +320,30 @@ bool ImportFilmProfiles(const ResourceFile& source, std::string_view current) {
             isDone = MergeStringLists(source, id, gPreferenceFile, id) && isDone;
     }
     return batch.Commit() && isDone;
+}
+
+std::optional<int32_t> ImportFilmOfFrame(const ResourceFile& preferences, int32_t id,
+                                         std::string_view code) {
+    const FilmFamily& family = FindFilmFamily(code);
+    const std::string folderName = ExtractPathFileName(RemovePathFileName(PathOfColvaneFolder()));
+    ResourceFile beside;
+    beside.OpenReadOnly(SplitPath(RemovePathFileName(preferences.Path())).folder + folderName +
+                        "/" + family.storeName);
+    const std::pair<const ResourceFile&, FourCharCode> places[] = {
+        {beside, kFilmProfileType},
+        {preferences, TextToTypeCode(family.importCode)},
+        {preferences, kFilmProfileType},  // of older versions
+    };
+    for (const auto& [source, type] : places) {
+        const auto record = ViewResource(source, type, id);
+        const auto profile = record ? ReadFilmProfile(*record) : std::nullopt;
+        if (!profile) continue;
+        ResourceFile& store = GetFilmProfileStoreForFamily(code);
+        const std::string name = GetResourceName(source, type, id).value_or("");
+        if (const auto own = FindSameProfile(store, name, *record)) return own;
+        return StoreFilmProfile(store, *profile, name, {});
+    }
+    return 0;
 }
 
 void LoadScannerFamily(const std::string& scannerFamily) {

@@ -55,6 +55,10 @@ std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& 
 // those without one into that of `family`. Profiles that are there already stay as they are. False
 // when some couldn't be stored.
 bool ImportFilmProfiles(const ResourceFile& source, std::string_view family);
+// For a frame that comes from other preferences: the number that their film has here, after it was
+// taken over if need be; 0 when they have none of this number. Nothing when it couldn't be stored.
+std::optional<int32_t> ImportFilmOfFrame(const ResourceFile& preferences, int32_t id,
+                                         std::string_view family);
 
 // The family that the person works with, and the film used last with each. Kept in the preferences.
 extern const std::string& gScannerFamily;

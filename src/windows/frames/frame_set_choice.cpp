@@ -11,6 +11,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
 #include "engine/session/frame_edits.h"
+#include "engine/session/frame_set_import.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"

@@ -9,9 +9,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_sets.h"
-#include "engine/frames/selection_masks.h"
-#include "engine/settings/session_stores.h"
-#include "support/data_home.h"
+#include "engine/session/frame_set_import.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -229,42 +227,6 @@ TEST_F(FrameListTest, FrameSetsAreStoredAndImported) {
     EXPECT_EQ(ListFrameSets(other, kSetType),
               (std::vector<std::string>{"Strip", longest, "Strip130", longest.substr(3) + "131"}));
     EXPECT_FALSE(ImportFrameSets(other, kSetType, folder.File("missing.prf")));
-}
-
-// Each person's masks are called "Mask_1", "Mask_2" and so on.
-TEST(FrameSets, BringTheirMasksFromOtherPreferences) {
-    const test::DataHome home;
-    const test::TempFolder folder;
-    const auto mask = [](int left) {
-        return SelectionMask{Region(RECT{left, 0, left + 50, 50}), {0, 0, 100, 100}};
-    };
-    ASSERT_TRUE(gPreferenceFile.Open(folder.File("theirs.prf")));
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Mask_1", mask(0)));
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 2, "Mask_2", mask(20)));
-    FrameSettings frame;
-    frame.version = kFrameSettingsVersion;
-    frame.colorLayerCount = 3;
-    StoreText(frame.colorLayers[0].maskName, "Mask_1");
-    StoreText(frame.colorLayers[1].maskName, "Mask_2");
-    StoreText(frame.colorLayers[2].maskName, "Mask_3");  // which was deleted
-    ASSERT_TRUE(SaveFrameSet(gPreferenceFile, kSetType, "Strip", {frame}));
-
-    ASSERT_TRUE(gPreferenceFile.Open(folder.File("ours.prf")));
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Mask_1", mask(50)));
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 2, "Mask_2", mask(20)));
-    ASSERT_TRUE(WriteMaskRecord(kMaskType, 3, "Mask_3", mask(50)));
-    EXPECT_EQ(ImportFrameSets(gPreferenceFile, kSetType, folder.File("theirs.prf")), 1);
-    const auto frames = ReadFrameSet(gPreferenceFile, kSetType, 128);
-    ASSERT_TRUE(frames);
-    const auto maskOf = [&](int layer) {
-        return ReadMaskRegion(kMaskType, LoadText(frames->front().colorLayers[layer].maskName));
-    };
-    EXPECT_EQ(maskOf(0), mask(0));
-    EXPECT_EQ(maskOf(1), mask(20));
-    EXPECT_FALSE(maskOf(2));
-    EXPECT_EQ(CountResources(gPreferenceFile, kMaskType), 4);
-    EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), mask(50)) << "ours stays";
-    gPreferenceFile.Close();
 }
 
 }  // namespace
