@@ -6,6 +6,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/math/polynomial_model.h"
 #include "engine/frames/frame_list.h"
+#include "engine/preview/overview_picture.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_levels.h"
 #include "engine/preview/preview_picture.h"
@@ -44,11 +45,17 @@ std::vector<std::vector<uint16_t>> MakeIdentityTables() {
 
 std::optional<ChannelMultipliers> Balance(const std::optional<DoubleRect>& area, int passes,
                                           std::span<const std::vector<uint16_t>> neutral) {
-    const DoubleRect measured = area.value_or(UndevelopedPreviewPicture().area);
-    return BalanceByMeasuring(
-        gRawDevelopEngine,
-        [&](const AverageOptions& options) { return MeasurePreviewArea(measured, options); },
-        passes, neutral);
+    // The preview may show a detail, which has colours of its own.
+    constexpr SIZE kMeasuredSize{500, 500};
+    OverviewPicture whole;
+    if (!area && IsPreviewZoomed()) whole.Read(kMeasuredSize);
+    const auto measure = [&](const AverageOptions& options) {
+        const PreviewPicture& picture = whole.Picture();
+        return picture && picture.IsDeep()
+                   ? MeasureChannelAverages(picture.rows.As<uint16_t>(), options)
+                   : MeasurePreviewArea(area.value_or(UndevelopedPreviewPicture().area), options);
+    };
+    return BalanceByMeasuring(gRawDevelopEngine, measure, passes, neutral);
 }
 
 void KeepBalance(const std::optional<DoubleRect>& area) {

@@ -270,6 +270,19 @@ TEST_F(RawDevelopmentTest, MakesAPickedPlaceNeutral) {
     ExpectFileLooksLikePreview("picked");
 }
 
+TEST_F(RawDevelopmentTest, BalancesTheWholePictureWhateverIsShown) {
+    Open(MakeScene(kTungstenCase));
+    const auto balance = [] {
+        gRawDevelopEngine.SetTemperatureAndTint(5000, 1);
+        EXPECT_TRUE(RunAutoWhiteBalance({}));
+        return gRawDevelopEngine.settings.tint;
+    };
+    const double whole = balance();
+    const double patch = gCurrentImage.width / kPatches;
+    ASSERT_EQ(ZoomPreviewTo({3 * patch, 0, patch, patch}, ZoomMargin::kNone), PreviewResult::kDone);
+    EXPECT_NEAR(balance(), whole, 0.05) << "and not the colour of one patch";
+}
+
 TEST_F(RawDevelopmentTest, MeasuresAPictureWhoseCameraNotedNothing) {
     Open(MakeScene(kTungstenCase, false));
     EXPECT_LT(gRawDevelopEngine.settings.colorTemperature, 3600);
