@@ -1,6 +1,7 @@
 #include "engine/layout/frame_pictures.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
@@ -30,6 +31,19 @@ std::vector<std::string> FindOtherPictures(const PageLayout& layout) {
             paths.push_back(path);
     }
     return paths;
+}
+
+bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
+    bool hasMoved = false;
+    for (LayoutFrame& frame : layout.frames) {
+        if (!frame.IsPicture()) continue;
+        std::string path = renamed.Follow(frame.picturePath);
+        // Another memory card may have had its picture there.
+        if (path == frame.picturePath || !MayBePictureOf(frame, path)) continue;
+        frame.picturePath = std::move(path);
+        hasMoved = true;
+    }
+    return hasMoved;
 }
 
 void NotePicture(LayoutFrame& frame) {

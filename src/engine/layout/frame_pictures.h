@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/renamed_paths.h"
 #include "engine/layout/page_layout.h"
 
 namespace qm {
@@ -14,6 +15,9 @@ namespace qm {
 bool MayBePictureOf(const LayoutFrame& frame, const std::string& path);
 // The paths at which other pictures are now, each once.
 std::vector<std::string> FindOtherPictures(const PageLayout& layout);
+
+// After the program has renamed or moved pictures. Answers whether any lies elsewhere now.
+bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed);
 
 // Notes the picture at the frame's path as its own.
 void NotePicture(LayoutFrame& frame);

@@ -13,6 +13,8 @@ class LayoutHistory {
     void TakeUndoPoint(const PageLayout& layout) { m_other = layout; }
     // After something that can't be undone, such as a template on all pages.
     void Forget() { m_other.reset(); }
+    // The layout to which it leads; null without one.
+    PageLayout* Other() { return m_other ? &*m_other : nullptr; }
     bool CanUndo() const { return m_other.has_value(); }
     // Exchanges the layout with the one before the last change, so that calling it again brings the
     // change back. False when there is nothing to undo.

@@ -374,17 +374,7 @@ void ReadGuidesRecord(std::span<const uint8_t> record, PageLayout& layout) {
 // by then.
 const RenameFollower kStoredPictures([](const RenamedPaths& renamed) {
     std::optional<PageLayout> layout = LoadStoredLayout(gPreferenceFile);
-    if (!layout) return;
-    bool hasMoved = false;
-    for (LayoutFrame& frame : layout->frames) {
-        if (!frame.IsPicture()) continue;
-        std::string path = renamed.Follow(frame.picturePath);
-        // Another memory card may have had its picture there.
-        if (path == frame.picturePath || !MayBePictureOf(frame, path)) continue;
-        frame.picturePath = std::move(path);
-        hasMoved = true;
-    }
-    if (hasMoved) StoreLayout(gPreferenceFile, *layout);
+    if (layout && FollowMovedPictures(*layout, renamed)) StoreLayout(gPreferenceFile, *layout);
 });
 
 }  // namespace

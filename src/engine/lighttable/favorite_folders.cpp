@@ -3,12 +3,27 @@
 #include <algorithm>
 
 #include "engine/lighttable/folder_rows.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/rename_follower.h"
 
 namespace qm {
 namespace {
 
 constexpr size_t kLongestName = 63;
 constexpr int32_t kEndOfIds = 65535;
+
+bool StoreFavorite(ResourceFile& store, int32_t id, const std::string& path) {
+    const std::string name = GetShortDisplayPath(path, kLongestName);
+    const std::span bytes(reinterpret_cast<const uint8_t*>(path.c_str()), path.size() + 1);
+    return !name.empty() && AddResource(store, kFavoriteFolderType, id, bytes, name);
+}
+
+const RenameFollower kRenamedFavorites([](const RenamedPaths& renamed) {
+    for (const FavoriteFolder& favorite : ListFavoriteFolders(gPreferenceFile)) {
+        const std::string path = renamed.Follow(favorite.path);
+        if (path != favorite.path) StoreFavorite(gPreferenceFile, favorite.id, path);
+    }
+});
 
 }  // namespace
 
@@ -21,7 +36,8 @@ std::vector<FavoriteFolder> ListFavoriteFolders(const ResourceFile& store) {
         if (std::ranges::find(*data, 0) != data->end() - 1) continue;
         const std::string path(data->begin(), data->end() - 1);
         favorites.push_back({NormalizePath(path),
-                             GetResourceName(store, kFavoriteFolderType, *id).value_or("???")});
+                             GetResourceName(store, kFavoriteFolderType, *id).value_or("???"),
+                             *id});
     }
     return favorites;
 }
@@ -29,10 +45,8 @@ std::vector<FavoriteFolder> ListFavoriteFolders(const ResourceFile& store) {
 bool AddFavoriteFolder(ResourceFile& store, const std::string& path) {
     const std::vector<FavoriteFolder> known = ListFavoriteFolders(store);
     if (std::ranges::find(known, path, &FavoriteFolder::path) != known.end()) return true;
-    const std::string name = GetShortDisplayPath(path, kLongestName);
     const auto id = FindFreeResourceId(store, kFavoriteFolderType, kFirstFavoriteId, kEndOfIds);
-    const std::span bytes(reinterpret_cast<const uint8_t*>(path.c_str()), path.size() + 1);
-    return id && !name.empty() && AddResource(store, kFavoriteFolderType, *id, bytes, name);
+    return id && StoreFavorite(store, *id, path);
 }
 
 }  // namespace qm

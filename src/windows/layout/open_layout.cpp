@@ -209,6 +209,13 @@ void OpenLayout::FollowChangedFiles() {
     if (pictures && pictures->HaveFilesChanged()) FollowFiles();
 }
 
+void OpenLayout::FollowRenamed(const RenamedPaths& renamed) {
+    if (PageLayout* const other = m_history.Other()) FollowMovedPictures(*other, renamed);
+    if (!FollowMovedPictures(layout, renamed)) return;
+    StoreSoon();
+    changed();
+}
+
 bool OpenLayout::ConfirmPictures() {
     FollowFiles();
     const std::vector<std::string> others = FindOtherPictures(layout);

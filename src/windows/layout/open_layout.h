@@ -12,6 +12,7 @@
 #include "engine/layout/layout_records.h"
 #include "engine/layout/picture_placing.h"
 #include "engine/layout/template_store.h"
+#include "engine/source/rename_follower.h"
 #include "platform/printing.h"
 #include "windows/layout/page_pictures.h"
 
@@ -129,6 +130,7 @@ class OpenLayout {
     void ApplyTemplate(int page, const std::string& fileName);
 
  private:
+    void FollowRenamed(const RenamedPaths& renamed);
     void PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn);
 
     LayoutHistory m_history;
@@ -136,6 +138,9 @@ class OpenLayout {
     std::string m_otherDocument;  // of the layout to which undo leads
     uint64_t m_storeAt = 0;       // ms; 0: nothing to store
     std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;
+    // The light table may still be moving pictures.
+    const RenameFollower m_follower{
+        [this](const RenamedPaths& renamed) { FollowRenamed(renamed); }};
 };
 
 // Nothing for a file that is no picture.

@@ -8,6 +8,8 @@
 
 #include "engine/base/files/system_folders.h"
 #include "engine/lighttable/favorite_folders.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "support/data_home.h"
 #include "support/temp_folder.h"
 
@@ -171,6 +173,20 @@ TEST(FavoriteFolders, AreKeptInTheStore) {
     EXPECT_EQ(favorites[0].name, "/tmp");
     EXPECT_EQ(favorites[1].path, longPath);
     EXPECT_EQ(favorites[1].name.size(), 63);
+}
+
+TEST(FavoriteFolders, FollowFoldersThatAreRenamed) {
+    const test::DataHome home;
+    ASSERT_TRUE(OpenPreferenceFile());
+    ASSERT_TRUE(AddFavoriteFolder(gPreferenceFile, "/pictures/new/may"));
+    ASSERT_TRUE(AddFavoriteFolder(gPreferenceFile, "/pictures/news"));
+    FollowRenamedFiles({{"/pictures/new", "/pictures/2026"}});
+    const std::vector<FavoriteFolder> favorites = ListFavoriteFolders(gPreferenceFile);
+    gPreferenceFile.Close();
+    ASSERT_EQ(favorites.size(), 2U);
+    EXPECT_EQ(favorites[0].path, "/pictures/2026/may");
+    EXPECT_EQ(favorites[0].name, "may");
+    EXPECT_EQ(favorites[1].path, "/pictures/news");
 }
 
 }  // namespace

@@ -599,9 +599,14 @@ TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
     ASSERT_TRUE(m_open->StoreNow());
     const std::string renamed = m_temp.File("ship.tif");
     std::filesystem::rename(m_picture, renamed);
+    m_open->Edit([&] { m_open->layout.frames.front().isSelected = true; });
     FollowRenamedFiles({{m_picture, renamed}});
+    const auto path = [&] { return m_open->layout.frames.front().picturePath; };
+    EXPECT_EQ(path(), renamed) << "the open layout";
+    m_open->Undo();
+    EXPECT_EQ(path(), renamed) << "and the one before the last change";
     m_open->LoadLast();
-    EXPECT_EQ(m_open->layout.frames.front().picturePath, renamed);
+    EXPECT_EQ(path(), renamed) << "and the stored one";
 }
 
 // The whole window: what was laid out is there again the next time, in the size that was typed.
