@@ -6,7 +6,9 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/text/text_table.h"
 #include "engine/settings/pref_document.h"
+#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -131,6 +133,20 @@ std::vector<BuiltInFolder> BuiltInTemplates() {
     };
 }
 
+// In all languages: when the person chooses another one, the templates stay where they are.
+const std::vector<std::string>& UserFolders() {
+    static const std::vector<std::string> kFolders = [] {
+        const std::string texts = "strings/layout/";
+        std::vector<std::string> folders;
+        for (const FolderEntry& language : ListFolder(ResourceFolder() + "/" + texts)) {
+            for (const std::vector<std::string>& row : ReadTextTable(texts + language.name, 2))
+                if (row[0] == std::to_string(kUserFolderText)) folders.push_back(row[1]);
+        }
+        return folders;
+    }();
+    return kFolders;
+}
+
 bool IsTemplateFileName(const FolderEntry& entry) {
     return entry.status.isRegularFile && !entry.name.starts_with('.') &&
            HasFileExtension(entry.name, "xml");
@@ -213,7 +229,9 @@ std::string UserTemplateFile(const std::string& name) {
 }
 
 bool IsUserTemplate(const std::string& fileName) {
-    return fileName.starts_with(LoadString(kUserFolderText) + "/");
+    return std::ranges::any_of(UserFolders(), [&](const std::string& folder) {
+        return fileName.starts_with(folder + "/");
+    });
 }
 
 std::string GeneratedTemplateFile() { return UserTemplateFile(LoadString(kGeneratedText)); }

@@ -5,6 +5,7 @@
 #include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/layout/template_store.h"
+#include "platform/base/string_table.h"
 #include "support/tagged_picture.h"
 #include "support/temp_folder.h"
 
@@ -130,6 +131,13 @@ TEST(Templates, AreKeptInTheirFolders) {
     EXPECT_TRUE(store.DeleteTemplate(file));
     EXPECT_FALSE(store.DeleteTemplate("../other.xml"));
     EXPECT_FALSE(store.HasFile(file));
+
+    SetLanguage("pl");
+    const std::string polish = UserTemplateFile("x");
+    SetLanguage("en");
+    EXPECT_NE(polish, UserTemplateFile("x"));
+    EXPECT_TRUE(IsUserTemplate(polish)) << "made before the language changed";
+    EXPECT_FALSE(IsUserTemplate("Basic Layouts/x.xml"));
 }
 
 TEST(FrameTexts, FieldsBecomeTheValuesOfThePicture) {
