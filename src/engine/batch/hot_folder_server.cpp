@@ -233,7 +233,10 @@ std::vector<std::string> HotFolderServer::Failures() const {
 
 std::string HotFolderServer::LatestProblem() const {
     if (m_failures.empty() || m_failures.back().problem.empty()) return {};
-    return m_failures.back().name + ": " + m_failures.back().problem;
+    const Failure& latest = m_failures.back();
+    // Some problems begin with the file.
+    return latest.problem.starts_with(latest.name) ? latest.problem
+                                                   : latest.name + ": " + latest.problem;
 }
 
 void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult result,

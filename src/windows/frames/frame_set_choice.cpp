@@ -23,6 +23,7 @@
 #include "platform/services.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/kit/controls/combo_boxes.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/kit/presets/name_prompt.h"
 #include "windows/kit/presets/preset_lists.h"
 
@@ -106,7 +107,8 @@ void ImportSets(HWND page) {
     for (const ResourceFile* const own : {&gSessionFile, &gPreferenceFile}) {
         if (AreSameFile(files[0], own->Path())) return ShowError(kOwnFile);
     }
-    if (!ImportFrameSets(gPreferenceFile, SetType(), files[0])) ShowError(kNotImported);
+    if (!ImportFrameSets(gPreferenceFile, SetType(), files[0]))
+        ShowNotOpened(kNotImported, files[0]);
 }
 
 void ApplyFrameSet(const std::string& name) {

@@ -11,6 +11,7 @@
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/notices/progress_window.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/layout/action_menu.h"
 #include "windows/layout/layout_texts.h"
 
@@ -71,7 +72,7 @@ void LayoutDocuments::Load() {
     if (path.empty()) return;
     std::optional<PageLayout> loaded = LoadLayoutDocument(path);
     if (!loaded) {
-        ShowError(kNoLayoutText);
+        ShowNotOpened(kNoLayoutText, path);
         return;
     }
     m_open.Edit([&] {

@@ -165,6 +165,13 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     EXPECT_EQ(Names("errors"), NameList{"damaged.jpg"});
     EXPECT_EQ(Names("in"), NameList{"notes.txt"});
     EXPECT_EQ(ReadWholeFile(File("out/a.jpg"))->size(), 15);
+
+    Arrive("cut.tif");
+    std::filesystem::resize_file(File("in/cut.tif"), 1000);
+    EXPECT_EQ(RunAll(server), 1);
+    const std::string problem = server.LatestProblem();
+    EXPECT_EQ(problem.find("cut.tif"), 0U);
+    EXPECT_EQ(problem.rfind("cut.tif"), 0U) << "named once";
 }
 
 TEST_F(HotFolderServerTest, NamesAFailureAlsoWhenAnotherPictureOfItsNameIsWritten) {

@@ -74,4 +74,9 @@ void ShowNotCopied(int textId, const std::vector<std::string>& files, const std:
     ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
 }
 
+void ShowNotOpened(int textId, const std::string& path) {
+    const std::string unreadable = DescribeCopyObstacle({path}, "");
+    ShowError(unreadable.empty() ? LoadString(textId) : unreadable);
+}
+
 }  // namespace qm

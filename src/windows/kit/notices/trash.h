@@ -21,5 +21,7 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 // Warns of files that couldn't be brought into the folder, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);
+// For a chosen file: that it can't be read now, else the text, which says what is wrong with it.
+void ShowNotOpened(int textId, const std::string& path);
 
 }  // namespace qm

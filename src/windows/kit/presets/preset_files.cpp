@@ -7,6 +7,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/kit/presets/name_prompt.h"
 
 namespace qm {
@@ -43,7 +44,7 @@ ResourceFile ChoosePresetStore(HWND owner) {
         ShowError(owner, kOwnFile);
     } else if (!store.OpenReadOnly(chosen[0]) || !store.IsSound()) {
         store.Close();
-        ShowError(owner, kNoPresetFile);
+        ShowNotOpened(kNoPresetFile, chosen[0]);
     }
     return store;
 }
