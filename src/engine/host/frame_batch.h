@@ -1,4 +1,4 @@
-// A batch of frames goes to the host one frame for each acquisition. Between them only the stores
+// A batch of frames goes to the host one frame for each acquisition. Between them the stores
 // remember where it stands, so a batch also goes on when the host loads the module anew.
 #pragma once
 

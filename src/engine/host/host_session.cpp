@@ -46,15 +46,28 @@ constexpr int32_t kSourceId = 128;
 constexpr int kStartFailed = 176;
 constexpr int kSessionNotSaved = 60303, kQuitAnyway = 63200;
 
+// Somebody may start the program while a frame is delivered, and open another picture there. Then
+// the stores no longer say how the batch goes on.
+struct BatchPlace {
+    std::string picture;
+    int next = 0;  // frame, from 1
+};
+
 struct HostSession {
     bool isPrepared = false;
     std::unique_ptr<HostDelivery> delivery;
+    std::optional<BatchPlace> batch;
     std::vector<uint8_t> profile;  // the host reads it
     bool isGivenUp = false;        // the person knows that it can't be saved
     bool isStopped = false;        // its delivery, by the host, the person or a failure
     std::string problem;
 };
 HostSession gSession;
+
+void GiveUpBatch() {
+    gSession.batch.reset();
+    ForgetFrameBatch();
+}
 
 // Steps need the stores only for a while, so that another run can have them in between. What was
 // open before stays open.
@@ -99,20 +112,23 @@ SourceListEntry ReadStoredSource() {
 }
 
 bool SelectImageSource() {
+    const bool isBatch = gSession.batch || HasBatchMarker(gPreferenceFile);
     const auto filmBase = std::to_array(gGeneralSettings.filmBasePairs);
     LoadGeneralPreferences(HostPreferenceContext());
     // The frames of a batch were all set with the film base of their window.
-    if (HasBatchMarker(gPreferenceFile) && filmBase != decltype(filmBase){})
+    if (isBatch && filmBase != decltype(filmBase){})
         std::ranges::copy(filmBase, WritableGeneralSettings().filmBasePairs);
     BuildSourceList();
     WritableOriginalKind() = ReadOriginalKind(gPreferenceFile, {});  // of the last session
     // A batch goes on without asking anything.
-    const SourceStartOptions options{.asksForProfile = !HasBatchMarker(gPreferenceFile)};
+    SourceStartOptions options{.asksForProfile = !isBatch};
+    if (gSession.batch) options.path = gSession.batch->picture;
     const SourceStart started = SourceStartSession(ReadStoredSource(), options);
     // What was answered is there when the session reads its preferences.
     if (options.asksForProfile) SaveGeneralPreferences(HostPreferenceContext());
     if (started != SourceStart::kFailed) return true;
-    RemoveResource(gPreferenceFile, kSourceType, kSourceId);
+    // The stores may name a picture that somebody opened meanwhile.
+    if (!std::exchange(gSession.batch, {})) RemoveResource(gPreferenceFile, kSourceType, kSourceId);
     return false;
 }
 
@@ -166,7 +182,7 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
 bool RunFrameBatchStep(AcquireRecord& record) {
     const std::optional<FrameBatchStep> step = TakeNextBatchFrame();
     if (!step) {
-        ForgetFrameBatch();
+        GiveUpBatch();
         // With a full disk it can't even be forgotten.
         ReportDeliveryProblem(IsFrameBatchPending() ? DescribeUnsavedSession()
                                                     : LoadString(kStartFailed));
@@ -179,10 +195,12 @@ bool RunFrameBatchStep(AcquireRecord& record) {
     const bool isStarted = StartDelivery(step->frame, step->number, step->total, record);
     WritableGeneralSettings().autoFrameWithADF = findsSlide;
     if (!isStarted) {
-        ForgetFrameBatch();
+        GiveUpBatch();
         return false;
     }
     record.acquireAgain = step->number < step->total;
+    gSession.batch.reset();
+    if (record.acquireAgain) gSession.batch = {gCurrentImage.path, step->number + 1};
     return true;
 }
 
@@ -196,11 +214,12 @@ bool PrepareAcquisition(AcquireRecord& record, bool isStored) {
     // The others come from the store. Without them, or the counter, some would be missing or wrong,
     // and nobody would notice.
     if (!isStored || !SetBatchMarker(gPreferenceFile) || !StoreNextBatchFrame(2)) {
-        ForgetFrameBatch();
+        GiveUpBatch();
         gSession.delivery.reset();  // its progress is over
         ReportDeliveryProblem(DescribeUnsavedSession());
         return false;
     }
+    gSession.batch = {gCurrentImage.path, 2};
     record.acquireAgain = 1;
     return true;
 }
@@ -255,7 +274,7 @@ void StopDelivery() {
     gSession.isStopped = true;
     const StoreAccess stores;
     stores.OpenSession();
-    ForgetFrameBatch();
+    GiveUpBatch();
 }
 
 void SetHostFlags() {
@@ -270,7 +289,7 @@ void SignalBatchEnd() {
     const StoreAccess stores;
     stores.OpenSession();
     if (AcquireRecord* const record = CurrentHostRecord()) record->acquireAgain = 0;
-    ForgetFrameBatch();
+    GiveUpBatch();
     TheSessionView().FrameBatchEnded();
 }
 
@@ -312,6 +331,8 @@ HostResult HandleStart(AcquireRecord& record) {
     quiet.reset();
     SetIsStoreNeeded(IsPictureInJobs);
     LoadCameraProfiles();
+    const bool beginsAnew = gSession.isPrepared && !TheSessionView().KeepsFrameBatch();
+    if (beginsAnew) gSession.batch.reset();
     const auto offerSupport = [&] {
         if (wantsSupport || IsSupportWanted(record)) TheSessionView().OfferSupport();
     };
@@ -327,13 +348,14 @@ HostResult HandleStart(AcquireRecord& record) {
     WritableHostFlags().opensLightTable =
         gHostFlags.isLightTableLauncher ||
         (!TakePictureAtStart() && gGeneralSettings.generalOpenKWTStart);
-    bool goesOn = IsFrameBatchPending();
-    if (gSession.isPrepared && !TheSessionView().KeepsFrameBatch()) {
-        ForgetFrameBatch();
+    if (beginsAnew) {
+        GiveUpBatch();
         ResetBatchCounter();
-        goesOn = false;
     }
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
+    const bool goesOn =
+        !beginsAnew &&
+        (IsFrameBatchPending() || (gSession.batch && StoreNextBatchFrame(gSession.batch->next)));
 
     // Without the main window nobody else brings back how the picture was developed.
     if (goesOn) LoadCameraDevelopPreset(true, nullptr);
@@ -373,7 +395,7 @@ void HandleFinalize(AcquireRecord& record) {
     if (!record.acquireAgain) return;
     const StoreAccess stores;
     stores.OpenSession();
-    ForgetFrameBatch();
+    GiveUpBatch();
 }
 
 const std::string& GetDeliveryProblem() { return gSession.problem; }

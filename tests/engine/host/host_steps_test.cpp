@@ -253,6 +253,27 @@ TEST_F(HostStepsTest, DeliversABatchOfFramesOneByOne) {
     EXPECT_EQ(m_person.batchesEnded, 1);
 }
 
+TEST_F(HostStepsTest, GoesOnWithABatchWhenThePersonOpensAnotherPictureMeanwhile) {
+    PrepareBatch(TestPicture(30, 20, 3, 8));
+    test::WriteTiff(File("other.tif"), TestPicture(50, 40, 3, 8));
+    for (int frame = 2; frame <= 3; ++frame) {
+        Receive();
+        Call(kFinishStep);
+        // The program begins with the picture used last, and gives up what it finds.
+        ASSERT_TRUE(OpenPreferenceFile() && OpenSessionFile("picture.tif"));
+        ForgetFrameBatch();
+        ASSERT_TRUE(SourceOpenImage(File("other.tif"), true) && SaveImageSourceChoice());
+        CloseCurrentImage();
+        gSessionFile.Close();
+        gPreferenceFile.Close();
+
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        EXPECT_EQ(m_record.columns, 30);
+        EXPECT_EQ(m_record.acquireAgain, frame < 3);
+    }
+    EXPECT_EQ(m_person.windows, 1);
+}
+
 TEST_F(HostStepsTest, LeavesTheFramesOfABatchWhereTheyWerePut) {
     test::ScanScene scene(45, 40, 300, {12, 12, 12});
     scene.DrawPicture({22, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
