@@ -7,9 +7,11 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
+#include "engine/batch/hot_folder_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
+#include "engine/batch/move_and_rename.h"
 #include "engine/batch/save_frames.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
@@ -20,6 +22,8 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/given_numbers.h"
 #include "engine/host/host_session.h"
+#include "engine/layout/frame_pictures.h"
+#include "engine/layout/layout_records.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
 #include "engine/session/frame_edits.h"
@@ -175,22 +179,61 @@ void Photographer::Restart() {
     Start();
 }
 
-void Photographer::MoveElsewhere(const std::string& from, const std::string& to) {
-    std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
-    std::filesystem::rename(File(from), File(to));
+std::vector<Photographer::UsedPicture*> Photographer::UsedPictures() {
+    std::vector<UsedPicture*> used;
+    for (MadeJob& job : m_jobs) used.push_back(&job.picture);
+    for (Placed& placed : m_placed) used.push_back(&placed.picture);
+    return used;
+}
+
+// All at once: one may have got the name that another one had. Without her home.
+void Photographer::Follow(const std::vector<RenamedFile>& moved, bool isOnLightTable) {
     const auto follow = [&](const std::string& path) {
-        return IsPathInside(path, from) ? to + path.substr(from.size()) : path;
+        const auto found = std::ranges::find_if(
+            moved, [&](const RenamedFile& file) { return IsPathInside(path, file.from); });
+        return found == moved.end() ? path : found->to + path.substr(found->from.size());
     };
     std::map<std::string, std::vector<Made>> work;
     for (auto& [path, made] : m_work) work[follow(path)] = std::move(made);
     m_work = std::move(work);
-    for (MadeJob& job : m_jobs) job.picture = follow(job.picture);
+    for (UsedPicture* const used : UsedPictures()) {
+        const bool wasKnown = used->IsKnown();
+        const std::string known = follow(used->known);
+        used->path = follow(used->path);
+        // Another picture may have left the place at which this one was.
+        if (isOnLightTable && known != used->known) used->known = wasKnown ? known : "";
+    }
     m_open = follow(m_open);
 }
 
+void Photographer::MoveElsewhere(const std::string& from, const std::string& to) {
+    std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
+    std::filesystem::rename(File(from), File(to));
+    Follow({{from, to}}, false);
+}
+
 void Photographer::MoveOnLightTable(const std::string& from, const std::string& to) {
-    MoveElsewhere(from, to);
+    std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
+    std::filesystem::rename(File(from), File(to));
+    Follow({{from, to}}, true);
     FollowRenamedPictures({{File(from), File(to)}});
+}
+
+void Photographer::RenameOnLightTable(const std::vector<std::string>& paths,
+                                      const std::string& nameTemplate, const std::string& folder) {
+    std::vector<std::string> files;
+    for (const std::string& path : paths) files.push_back(File(path));
+    const MoveAndRenameSettings settings{nameTemplate,
+                                         folder.empty() ? FileAction::kLeave : FileAction::kMove};
+    const MoveAndRenameResult result =
+        MoveAndRename(files, settings, File(folder), [](const auto&) { return true; });
+    EXPECT_TRUE(result.failed.empty()) << result.failed.front();
+    std::vector<RenamedFile> moved;
+    const size_t home = File("").size();
+    for (const auto& [from, to] : result.done)
+        moved.push_back({from.substr(home), to.substr(home)});
+    Follow(moved, true);
+    FollowRenamedPictures(result.done);
 }
 
 void Photographer::CopyOnLightTable(const std::string& from, const std::string& to) {
@@ -205,8 +248,8 @@ void Photographer::Delete(const std::string& path) {
     std::filesystem::remove_all(File(path));
     DeleteStoresWithoutPictures(stores);
     std::erase_if(m_work, [&](const auto& work) { return IsPathInside(work.first, path); });
-    for (MadeJob& job : m_jobs) {
-        if (IsPathInside(job.picture, path)) job.picture.clear();
+    for (UsedPicture* const used : UsedPictures()) {
+        if (IsPathInside(used->path, path)) used->path.clear();
     }
 }
 
@@ -220,23 +263,81 @@ void Photographer::SaveJob() {
     job.output = {File("jobs"), OutputType::Tiff, {}};
     AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
     ASSERT_TRUE(qm::SaveJob(job, JobName(m_jobs.size())));
-    m_jobs.push_back({m_open, Deliver(CurrentFrame())});
+    m_jobs.push_back({{m_open, m_open}, Deliver(CurrentFrame())});
+}
+
+void Photographer::PutOnPage() {
+    PageLayout layout = LoadStoredLayout(gPreferenceFile).value_or(PageLayout{});
+    LayoutFrame frame = MakePictureFrame({File(m_open), {kWidth, kHeight}, kDensity, {}}, {});
+    NotePicture(frame);
+    AppendFrame(layout, std::move(frame));
+    ASSERT_TRUE(StoreLayout(gPreferenceFile, layout));
+    m_placed.push_back({{m_open, m_open}, ReadWholeFile(File(m_open))});
+}
+
+testing::AssertionResult Photographer::HasItsPages() const {
+    if (m_placed.empty()) return testing::AssertionSuccess();
+    const std::optional<PageLayout> layout = LoadStoredLayout(gPreferenceFile);
+    if (!layout || layout->frames.size() != m_placed.size())
+        return testing::AssertionFailure() << "pictures are missing on the pages";
+    for (size_t i = 0; i < m_placed.size(); ++i) {
+        const LayoutFrame& frame = layout->frames[i];
+        const std::string& path = frame.picturePath;
+        const auto& [picture, file] = m_placed[i];
+        const bool isTold = !MayBePictureOf(frame, path);
+        const bool isIt = !picture.path.empty() && AreSameFile(path, File(picture.path));
+        if (isIt && isTold)
+            return testing::AssertionFailure() << picture.path << " isn't known on its page";
+        if (!isIt && picture.IsKnown())
+            return testing::AssertionFailure() << "a page has lost " << picture.path;
+        // Scans can't be told apart.
+        const bool isOther =
+            !frame.timeTaken.empty() && GetFileStatus(path) && ReadWholeFile(path) != file;
+        if (isOther && !isTold)
+            return testing::AssertionFailure() << path << " is on the page of another picture";
+    }
+    return testing::AssertionSuccess();
 }
 
 testing::AssertionResult Photographer::RunsJob(size_t number) {
     const MadeJob& made = m_jobs[number];
     std::optional<Job> job = OpenJob(JobName(number), {});
-    // Its picture is somewhere else, and there may be another one in its place.
-    if (!job || !AreSameFile(job->entries.front().path, File(made.picture)))
-        return testing::AssertionSuccess();
+    const std::string& picture = made.picture.path;
+    if (!job || !AreSameFile(job->entries.front().path, File(picture))) {
+        // It is somewhere else, and there may be another one in its place.
+        if (!made.picture.IsKnown()) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "a job has lost " << picture;
+    }
     const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job), true);
     RunJobEntries(*job, plan);
     if (job->entries.front().Status() == JobStatus::kFailed)
-        return testing::AssertionFailure() << "a job of " << made.picture << " fails";
+        return testing::AssertionFailure() << "a job of " << picture << " fails";
     const bool isSame = ReadPlainPicture(plan.front().path).planes == made.image.planes;
     std::filesystem::remove(plan.front().path);
     if (isSame) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "a job of " << made.picture << " gives another image";
+    return testing::AssertionFailure() << "a job of " << picture << " gives another image";
+}
+
+testing::AssertionResult Photographer::HotFolderWorks(bool adjusts) {
+    HotFolderSettings folder{.name = "Scans", .isActive = 1, .applyImageAuto = adjusts};
+    folder.inputFolder = File("hot/in");
+    folder.outputFolder = File("hot/out");
+    for (const std::string& path : {folder.inputFolder, folder.outputFolder})
+        std::filesystem::create_directories(path);
+    const std::string original = "hot/a.tif";
+    if (!GetFileStatus(File(original))) TakePicture(original);
+    std::filesystem::copy_file(File(original), folder.inputFolder + "/a.tif");
+    const FrameList before = gFrameList;
+    HotFolderReport report;
+    ProcessHotFolderPicture(folder, "a.tif", report);
+    if (!report.isWritten)
+        return testing::AssertionFailure() << "a hot folder fails: " << report.problem;
+    if (gFrameList != before) return testing::AssertionFailure() << "a hot folder changes frames";
+    const PlainPicture image = ReadPlainPicture(folder.outputFolder + "/a.tif");
+    std::filesystem::remove(folder.outputFolder + "/a.tif");
+    const auto [first, isNew] = m_fromHotFolder.try_emplace(adjusts, image);
+    if (first->second.planes == image.planes) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "a hot folder gives another image";
 }
 
 // Links lead to a picture in several ways.

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/file_moves.h"
 #include "engine/film/film_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
@@ -35,6 +36,8 @@ class Photographer {
     void MakeFrame(const std::string& mask = {}, int32_t film = 0);
     // With the current frame, for later.
     void SaveJob();
+    // The open picture, as the last one of the page layout.
+    void PutOnPage();
     // Of the current frame, as the list of masks does it. The other frames are to keep theirs.
     void InvertMask();
     // All masks and films that she may delete.
@@ -46,6 +49,10 @@ class Photographer {
     // program that tells nobody.
     void MoveOnLightTable(const std::string& from, const std::string& to);
     void MoveElsewhere(const std::string& from, const std::string& to);
+    // "Move and rename" gives several pictures new names at once, which others of them may have
+    // had, and brings them into a folder if there is one.
+    void RenameOnLightTable(const std::vector<std::string>& paths, const std::string& nameTemplate,
+                            const std::string& folder = {});
     // Her work goes along, and each of them has its own from then on.
     void CopyOnLightTable(const std::string& from, const std::string& to);
     void Delete(const std::string& path);
@@ -55,10 +62,17 @@ class Photographer {
     // Whether all frames of a picture can be opened by this path, and give what they gave when they
     // were made.
     testing::AssertionResult FindsWork(const std::string& path);
-    // Whether a saved job gives what its frame gave then. One whose picture isn't there any more
-    // may refuse it.
+    // Whether a saved job gives what its frame gave then. It may refuse only when its picture isn't
+    // where the program knows it to be.
     testing::AssertionResult RunsJob(size_t number);
     size_t Jobs() const { return m_jobs.size(); }
+    // Whether the pages show the pictures that were put there, or say that others have their
+    // places.
+    testing::AssertionResult HasItsPages() const;
+    size_t PicturesOnPages() const { return m_placed.size(); }
+    // Whether a hot folder makes the same image of the same picture each time, whatever she works
+    // on, and leaves her frames alone.
+    testing::AssertionResult HotFolderWorks(bool adjusts);
     // Those that she has made frames of, wherever they are now.
     std::vector<std::string> Pictures() const;
     const std::string& OpenPicture() const { return m_open; }
@@ -71,12 +85,25 @@ class Photographer {
         std::shared_ptr<const FilmProfile> film;
     };
 
+    // Jobs and pages know a picture by its path.
+    struct UsedPicture {
+        std::string path;   // empty: deleted
+        std::string known;  // where the program has seen it last; empty: nobody can tell
+
+        bool IsKnown() const { return !path.empty() && path == known; }
+    };
     struct MadeJob {
-        std::string picture;
+        UsedPicture picture;
         PlainPicture image;
+    };
+    struct Placed {
+        UsedPicture picture;
+        std::optional<std::vector<uint8_t>> file;
     };
 
     void Start();
+    void Follow(const std::vector<RenamedFile>& moved, bool isOnLightTable);
+    std::vector<UsedPicture*> UsedPictures();
     Made Describe(const FrameSettings& frame);
     PlainPicture Deliver(const FrameSettings& frame);
     std::string FindPicture(const std::string& path) const;
@@ -84,6 +111,8 @@ class Photographer {
     DataHome m_home;
     std::map<std::string, std::vector<Made>> m_work;  // by path
     std::vector<MadeJob> m_jobs;
+    std::vector<Placed> m_placed;
+    std::map<bool, PlainPicture> m_fromHotFolder;  // by whether it adjusts
     std::string m_open;
     int m_pictures = 0;
     int m_frames = 0;

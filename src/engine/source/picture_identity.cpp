@@ -78,10 +78,14 @@ bool IsSamePlace(const std::string& a, const std::string& b) {
 Likeness CompareMoved(const PictureIdentity& recorded, const std::string& path) {
     const std::string name = ExtractPathFileName(recorded.path);
     if (name == ExtractPathFileName(path)) return Likeness::kMovedWithName;
-    // A folder with a picture and its copy may have moved.
-    PictureIdentity beside = recorded;
-    beside.path = SplitPath(path).folder + name;
-    return !name.empty() && IsAtItsPlace(beside) ? Likeness::kNone : Likeness::kMoved;
+    if (name.empty()) return Likeness::kMoved;
+    // A folder with a picture and its copy may have moved. Another scan may have the name by now,
+    // but one that can't be read may be the picture.
+    const std::string beside = SplitPath(path).folder + name;
+    if (!GetFileStatus(beside)) return Likeness::kMoved;
+    const PictureIdentity there = IdentifyPicture(beside);
+    const bool isThere = there.sample == 0 || HaveSameContent(recorded, there);
+    return isThere ? Likeness::kNone : Likeness::kMoved;
 }
 
 }  // namespace

@@ -185,6 +185,16 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("card/b.tif", "card/a.tif");
          },
          "card/a.tif"},
+        {"the next scan gets its name after another program has renamed their folder", "",
+         [](auto& person) {
+             person.TakePicture("card/b.tif");
+             ASSERT_TRUE(person.Open("card/b.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("card", "disk");
+             person.RenameOnLightTable({"disk/a.tif"}, "%nWc");
+             person.RenameOnLightTable({"disk/b.tif"}, "%nWa");
+         },
+         "disk/c.tif"},
         {"its copy lies beside it, and is opened first in their renamed folder", "",
          [](auto& person) {
              fs::copy(person.File("card/a.tif"), person.File("card/copy.tif"));
@@ -341,6 +351,7 @@ class Days {
     void Restart();
     void RenamePicture();
     void RenamePictureElsewhere();
+    void RenameSeries();
     void RenameFolder();
     void RenameFolderElsewhere();
     void TakeDiskAway();
@@ -354,6 +365,8 @@ class Days {
     void TurnPicture();
     void SaveJob();
     void RunJob();
+    void PutOnPage();
+    void UseHotFolder() { EXPECT_TRUE(m_person.HotFolderWorks(Choose(2) == 0)); }
     void DeleteWhatIsUnused() { m_person.DeleteWhatIsUnused(); }
 
     // Looks at some pictures, or at all that can be reached.
@@ -368,7 +381,8 @@ class Days {
     // that are renamed do.
     std::string ChoosePath(bool isScan, bool isNew);
     bool IsAway(const std::string& path) const { return path.starts_with("drawer/"); }
-    // A picture, or one in a folder. Equal files that other programs rename can't be told apart.
+    // A picture, or one in a folder. Equal files that other programs rename can't be told apart,
+    // and neither can those that have one name on two cards.
     bool WasCopied(const std::string& path) const;
 
     std::mt19937 m_random;
@@ -439,13 +453,29 @@ void Days::Restart() { m_person.Restart(); }
 void Days::RenamePicture() {
     const std::string from = ChoosePicture();
     const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
-    if (!from.empty() && !to.empty()) m_person.MoveOnLightTable(from, to);
+    if (from.empty() || to.empty() || (to.starts_with("card/") && WasCopied(from))) return;
+    m_person.MoveOnLightTable(from, to);
 }
 
 void Days::RenamePictureElsewhere() {
     const std::string from = ChoosePicture();
     const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
     if (!from.empty() && !to.empty() && !WasCopied(from)) m_person.MoveElsewhere(from, to);
+}
+
+// Some of one folder, by numbers that others have or had.
+void Days::RenameSeries() {
+    const std::string first = ChoosePicture();
+    if (first.empty()) return;
+    const std::string folder = first.substr(0, first.rfind('/') + 1);
+    const bool isScan = first.ends_with(".jpg");
+    std::vector<std::string> series{first};
+    for (const std::string& path : m_person.Pictures()) {
+        const bool belongs = path.starts_with(folder) && path.ends_with(isScan ? ".jpg" : ".tif");
+        if (belongs && path != first && Choose(2) == 0) series.push_back(path);
+    }
+    const std::string target = Choose(2) == 0 ? m_folders[Choose(2)] : "";
+    m_person.RenameOnLightTable(series, isScan ? "%nWold scan%Ix01-0-01" : "%Ix01-0-01", target);
 }
 
 void Days::RenameFolder() {
@@ -494,7 +524,7 @@ void Days::DeletePicture() {
 void Days::CopyPicture() {
     const std::string from = ChoosePicture();
     const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
-    if (from.empty() || to.empty()) return;
+    if (from.empty() || to.empty() || to.starts_with("card/")) return;
     m_copied.insert(ReadWholeFile(m_person.File(from)));
     m_person.CopyOnLightTable(from, to);
 }
@@ -556,11 +586,20 @@ void Days::RunJob() {
     EXPECT_TRUE(m_person.RunsJob(Choose(m_person.Jobs())));
 }
 
+void Days::PutOnPage() {
+    constexpr size_t kMost = 6;
+    const std::string path = ChoosePicture();
+    if (path.empty() || m_person.PicturesOnPages() == kMost) return;
+    ASSERT_TRUE(m_person.Open(path));
+    m_person.PutOnPage();
+}
+
 void Days::Check(bool all) {
     for (const std::string& path : m_person.Pictures()) {
         if (IsAway(path) || (!all && Choose(8) > 0)) continue;
         EXPECT_TRUE(m_person.FindsWork(path));
     }
+    EXPECT_TRUE(m_person.HasItsPages());
     EXPECT_TRUE(m_alerts.texts.empty()) << m_alerts.texts.front();
 }
 
@@ -576,6 +615,7 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
         {"restart", &Days::Restart},
         {"rename a picture", &Days::RenamePicture},
         {"rename a picture elsewhere", &Days::RenamePictureElsewhere},
+        {"rename a series", &Days::RenameSeries},
         {"rename a folder", &Days::RenameFolder},
         {"rename a folder elsewhere", &Days::RenameFolderElsewhere},
         {"take the disk away and bring it back", &Days::TakeDiskAway},
@@ -589,6 +629,8 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
         {"turn a picture on the light table", &Days::TurnPicture},
         {"save a job", &Days::SaveJob},
         {"run a job", &Days::RunJob},
+        {"put a picture on a page", &Days::PutOnPage},
+        {"use a hot folder", &Days::UseHotFolder},
         {"delete unused masks and films", &Days::DeleteWhatIsUnused},
     };
     const char* const seconds = std::getenv("QM_WORK_SECONDS");
@@ -599,6 +641,7 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
     do {
         constexpr int kStepsOfDays = 60;
         Days days(seed);
+        for (int i = 0; i < 3; ++i) days.TakePicture();
         std::mt19937 random(seed);
         std::string done;
         for (int i = 0; i < kStepsOfDays && !testing::Test::HasFailure(); ++i) {
