@@ -85,6 +85,7 @@ class UndoWalk : public MainWindowTest {
         test::Move(window, from);
         test::Script(script);
         if (givesUp) test::PostKey(VK_ESCAPE);
+        m_gaveUp = givesUp;
         test::Press(window, from);
         if (moves && IsWindow(window)) test::Move(window, to);
         test::Script({{end}});
@@ -139,7 +140,8 @@ class UndoWalk : public MainWindowTest {
         m_isInTool = true;
         Note("tool " + std::to_string(GetDialogId(dialog)));
         const int count = Pick(6);
-        for (int i = 0; i < count && IsWindow(dialog); ++i) {
+        m_gaveUp = false;  // Escape closes a dialog in which nothing is being dragged
+        for (int i = 0; i < count && IsWindow(dialog) && !m_gaveUp; ++i) {
             const int what = Pick(10);
             if (what == 0) {
                 Note("undo in the tool");
@@ -208,6 +210,7 @@ class UndoWalk : public MainWindowTest {
     std::vector<std::string> m_steps;
     std::vector<FrameSettings> m_before;
     bool m_isInTool = false;
+    bool m_gaveUp = false;
     bool m_keeps = false;
 };
 
