@@ -1,5 +1,5 @@
 // Damaged files must never crash a reader, hang it or fill the memory. QM_DAMAGED_FILES gives
-// another number of variants than a thousand.
+// another number of variants than a thousand, QM_DAMAGED_SEED the first of them.
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
@@ -81,12 +81,14 @@ void Damage(std::vector<uint8_t>& bytes, std::mt19937& random) {
 }
 
 TEST(DamagedFiles, NeitherCrashNorHangNorFillTheMemory) {
-    const char* wanted = std::getenv("QM_DAMAGED_FILES");
+    const char* const wanted = std::getenv("QM_DAMAGED_FILES");
+    const char* const seed = std::getenv("QM_DAMAGED_SEED");
     const int count = wanted ? std::atoi(wanted) : 1000;
+    const int first = seed ? std::atoi(seed) : 0;
     const std::vector<Fixture> fixtures = MakeFixtures();
     for (const Fixture& fixture : fixtures) ASSERT_FALSE(fixture.bytes.empty());
     int opened = 0;
-    for (int i = 0; i < count; ++i) {
+    for (int i = first; i < first + count; ++i) {
         SCOPED_TRACE(i);
         std::mt19937 random(static_cast<unsigned>(i));
         const Fixture& fixture = fixtures[i % fixtures.size()];

@@ -1,7 +1,9 @@
 // Frames come from stores that may be damaged or foreign. Whatever a record holds, the frame that
 // is left after its repair gives an image or a reason why not. Runs under the sanitizers, too.
+// QM_DAMAGED_SEED tries other records.
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <random>
 
 #include "engine/frames/frame_list.h"
@@ -61,7 +63,8 @@ class DamagedFramesTest : public test::DeliveryTest {
         }
     }
 
-    std::mt19937 m_random{5};
+    const char* const m_seed = std::getenv("QM_DAMAGED_SEED");
+    std::mt19937 m_random{m_seed ? static_cast<unsigned>(std::atoi(m_seed)) : 5};
     FrameSettings m_sound;
 };
 

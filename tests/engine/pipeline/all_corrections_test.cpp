@@ -250,14 +250,17 @@ void SpoilRecord(FrameSettings& frame, std::minstd_rand& random) {
 }
 
 // Whatever stands in a stored frame, it makes an image or says why it can't. The sanitizers see
-// what goes wrong on the way.
+// what goes wrong on the way. QM_SPOILT_RECORDS gives another number of records, QM_DAMAGED_SEED
+// the first of them.
 TEST_F(AllCorrectionsTest, SpoiltRecordsSpoilNothingElse) {
     constexpr SIZE kSize{60, 40};
     constexpr int64_t kLargest = 200'000;  // pixels
     const char* const wanted = getenv("QM_SPOILT_RECORDS");
+    const char* const seed = getenv("QM_DAMAGED_SEED");
     const int count = wanted ? std::stoi(wanted) : 150;
+    const int first = seed ? std::stoi(seed) : 0;
     int made = 0;
-    for (int i = 0; i < count; ++i) {
+    for (int i = first; i < first + count; ++i) {
         SCOPED_TRACE("record " + std::to_string(i));
         std::minstd_rand random(static_cast<unsigned>(i) + 1);
         for (int warm = 0; warm < 9; ++warm) random();
