@@ -207,8 +207,8 @@ void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame) {
     CopyName(general.cmsProfilePrinter, extras.outputProfile);
     CopyName(general.cmsPlugPlayCMYK, extras.proofProfile);
     settings.colors = CaptureColorSettings();
-    const bool isOpen =
-        entry.path == gCurrentImage.path || entry.kind == JobEntryKind::kOpenPicture;
+    const bool isOpen = !gCurrentImage.path.empty() && (entry.path == gCurrentImage.path ||
+                                                        entry.kind == JobEntryKind::kOpenPicture);
     if (isOpen && gCurrentImage.isRawCameraKnown) {
         entry.develop = StoreDevelopment(gRawDevelopEngine.settings);
         entry.usesCameraDefaults =
