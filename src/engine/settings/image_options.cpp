@@ -16,12 +16,6 @@ void VisitFields(Options& options, const Visit& visit) {
     visit(options.input, &G::generalGammaT, &G::generalGammaR, &G::generalGammaDC,
           &G::generalGamma48Bit, &G::generalGammaForHDR, &G::specialLimitGammaslope,
           &G::internalNegativeNikon);
-    visit(options.adjusting, &G::autoMiddleFactorLight, &G::autoMiddleFactorShadow, &G::autoLight,
-          &G::autoShadow, &G::internalFindFrameInset, &G::autoThresholdWhite,
-          &G::autoThresholdBlack, &G::autoThresholdWhiteDC, &G::autoThresholdBlackDC,
-          &G::autoUseLevelThrWhite, &G::autoUseLevelThrBlack, &G::autoNoColourCaseRemove,
-          &G::autoColourCaseRemove, &G::autoAutoFrameInset, &G::autoContrast,
-          &G::autoContrastTransp, &G::autoUseACR, &G::internalAutoSatStrength);
     visit(options.masks, &G::generalSizeSoftMask);
     visit(options.dust, &G::internalDSCExpertModeOn);
     visit(options.output, &G::generalInterpolation, &G::cmsEmbedProfile);

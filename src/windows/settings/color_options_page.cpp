@@ -128,7 +128,7 @@ class ColorOptionsPage : public OptionsPage {
         AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, {kGreySpace});
         AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass,
                        {kRgbSpace, kCmykSpace});
-        m_notForJobs = {kMonitorMode, kEmbedsProfile};
+        m_notForJobs = {kMonitorMode};
     }
 
     void FillModes() {

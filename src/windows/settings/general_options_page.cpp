@@ -81,10 +81,8 @@ class GeneralOptionsPage : public OptionsPage {
             QFactorField(),
             NumberFor(kSoftMaskEdge, &GeneralSettings::generalSizeSoftMask, 2),
         });
-        m_notForJobs = {kColorModel,     kUnits,        kDensitometerRadius,
-                        kDefaultSetting, kOptionSets,   kGamma,
-                        kQFactor,        kSoftMaskEdge, kReopen,
-                        kOpenLightTable, kLaunchViewer};
+        m_notForJobs = {kColorModel, kUnits,  kDensitometerRadius, kDefaultSetting, kOptionSets,
+                        kQFactor,    kReopen, kOpenLightTable,     kLaunchViewer};
 
         if (gCurrentImage.isCameraRaw) SetItemString(m_window, kGammaLabel, kCameraGamma);
         ShowItemUnlessOffscreen(m_window, kGammaForHdr, gCurrentImage.isDeep);

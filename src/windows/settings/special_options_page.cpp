@@ -31,8 +31,7 @@ class SpecialOptionsPage : public OptionsPage {
             SwitchFor(kLimitGamma, &GeneralSettings::specialLimitGammaslope),
         };
         SetNumbers({NumberFor(kCacheSize, &GeneralSettings::specialMaxCacheSize)});
-        m_notForJobs = {kColorFilter, kMonochrome,        kFinePreview,
-                        kLimitGamma,  kChooseAlbumFolder, kCacheSize};
+        m_notForJobs = {kMonochrome, kFinePreview, kChooseAlbumFolder, kCacheSize};
     }
 
     // A grey preview is made through a coloured filter. Finished grey images are then, too, so

@@ -1,5 +1,6 @@
 // An entry of a job gives the same file whatever options a person changes before the job runs. All
-// options are tried, so that new ones can't be forgotten.
+// options are tried, so that new ones can't be forgotten. Only what the program is still to adjust
+// goes by the options for that.
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -15,6 +16,7 @@
 #include "engine/frames/dust_settings.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/session/lent_session.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
@@ -129,17 +131,33 @@ class EntryOptionsTest : public testing::Test {
         return files;
     }
 
+    // Changes one option after the other, either those of automatic adjustment or all others.
+    void VisitChanges(bool isAutomatic,
+                      const std::function<void(const std::string& option)>& visit) const {
+        // Other texts than those of colour management name folders.
+        const std::string profile = File("other.icc"), folder = File("other/");
+        std::filesystem::create_directory(folder);
+        EXPECT_TRUE(SaveFileAtomically(profile,
+                                       GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes()));
+        PrefDocument options;
+        EXPECT_EQ(writePreferences(options, gGeneralSettings), PrefResult::Done);
+        for (const PrefNode& group : options.root.Children().front().Children()) {
+            if ((group.Name() == "Opt_Auto") != isAutomatic) continue;
+            const std::string& text = group.Name() == "Opt_CMS" ? profile : folder;
+            for (const PrefNode& option : group.Children()) {
+                if (ChangeOption(group.Name(), option, text, WritableGeneralSettings()))
+                    visit(option.Name());
+            }
+        }
+    }
+
     test::DataHome m_home;
     Job m_job = MakeNewJob();
     std::vector<std::string> m_names;
 };
 
 TEST_F(EntryOptionsTest, DontComeFromTheTimeOfTheRun) {
-    const auto adjust = [](GeneralSettings& settings, FrameSettings&) {
-        settings.autoWithADF = settings.autoUseACR = 1;
-        settings.autoNoColourCaseRemove = 0;
-        settings.autoColourCaseRemove = 50;
-    };
+    const auto adjust = [](GeneralSettings& settings, FrameSettings&) { settings.autoWithADF = 1; };
     Add("mask", "16.tif", [](GeneralSettings& settings, FrameSettings& frame) {
         settings.generalSizeSoftMask = 0.03;
         const RECT image{0, 0, kWidth, kHeight};
@@ -201,37 +219,28 @@ TEST_F(EntryOptionsTest, DontComeFromTheTimeOfTheRun) {
     Open("8.tif");
 
     const std::vector<std::string> expected = Run();
-    // Other texts than those of colour management name folders.
-    const std::string profile = File("other.icc"), folder = File("other/");
-    std::filesystem::create_directory(folder);
-    ASSERT_TRUE(
-        SaveFileAtomically(profile, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes()));
-    PrefDocument options;
-    ASSERT_EQ(writePreferences(options, gGeneralSettings), PrefResult::Done);
     const GeneralSettings own = gGeneralSettings;
-    const auto visitChanges = [&](const auto& visit) {
-        for (const PrefNode& group : options.root.Children().front().Children()) {
-            const std::string& text = group.Name() == "Opt_CMS" ? profile : folder;
-            for (const PrefNode& option : group.Children()) {
-                if (ChangeOption(group.Name(), option, text, WritableGeneralSettings()))
-                    visit(option.Name());
-            }
-        }
-    };
-    int changes = 0;
-    visitChanges([&](const std::string&) { ++changes; });
-    EXPECT_GT(changes, 150);
-    const bool isSame = Run() == expected;
-    WritableGeneralSettings() = own;
-    if (isSame) return;
-    // Find out which of them it is.
-    visitChanges([&](const std::string& option) {
+    const auto findChanged = [&](bool isAutomatic) {
         const std::vector<std::string> files = Run();
-        for (size_t i = 0; i < files.size(); ++i)
-            EXPECT_TRUE(files[i] == expected[i]) << option << ": " << m_names[i];
         WritableGeneralSettings() = own;
-    });
-    FAIL() << "Several options together change images.";
+        std::vector<std::string> changed;
+        for (size_t i = 0; i < files.size(); ++i) {
+            const bool follows = isAutomatic && m_job.entries[i].settings.extras.adjusts;
+            if (!follows && files[i] != expected[i]) changed.push_back(m_names[i]);
+        }
+        return changed;
+    };
+    int options = 0;
+    for (const bool isAutomatic : {false, true}) {
+        VisitChanges(isAutomatic, [&](const std::string&) { ++options; });
+        if (findChanged(isAutomatic).empty()) continue;
+        ADD_FAILURE() << "Find out which of them it is:";
+        VisitChanges(isAutomatic, [&](const std::string& option) {
+            for (const std::string& entry : findChanged(isAutomatic))
+                ADD_FAILURE() << option << ": " << entry;
+        });
+    }
+    EXPECT_GT(options, 150);
 }
 
 TEST_F(EntryOptionsTest, AreThoseOfTheSessionForEntriesOfOlderPrograms) {
@@ -247,6 +256,34 @@ TEST_F(EntryOptionsTest, AreThoseOfTheSessionForEntriesOfOlderPrograms) {
     const std::vector<std::string> files = Run();
     EXPECT_FALSE(files[0] == files[1]);
     EXPECT_TRUE(files[1] == files[2]);
+}
+
+TEST_F(EntryOptionsTest, KeepTheColoursOfFilesThatAreAddedWithoutAnOpenPicture) {
+    WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
+    ASSERT_TRUE(gCurrentImage.path.empty());
+    JobEntry entry = MakeEntry(FrameSettings(), JobEntryKind::kDroppedFile);
+    EXPECT_EQ(entry.settings.colors.inputColors, kEmbeddedInput);
+}
+
+// The person's own preferences stay what they were when an entry that has others was edited.
+TEST_F(EntryOptionsTest, AreGoneAfterAnEntryWasEdited) {
+    Open("8.tif");
+    const GeneralSettings own = gGeneralSettings;
+    VisitChanges(false, [](const std::string&) {});
+    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    WritableGeneralSettings() = own;
+    GeneralSettings edited;
+    {
+        LentSession loan(LentSession::kShown);
+        ASSERT_EQ(loan.Open(File("8.tif")), kNoImageError);
+        MakeEntryCurrent(entry);
+        edited = gGeneralSettings;
+    }
+    EXPECT_NE(edited.generalGammaR, own.generalGammaR);
+    PrefDocument before, after;
+    writePreferences(before, own);
+    writePreferences(after, RestoreEntryPreferences(own, edited));
+    EXPECT_EQ(after.Format(), before.Format());
 }
 
 }  // namespace

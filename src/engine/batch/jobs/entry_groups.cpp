@@ -106,7 +106,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kAutoAdjust:
             to.extras.adjusts = from.extras.adjusts;
-            return CopyOptions(from, to, &ImageOptions::adjusting);
+            return;
         case EntryGroup::kFindFrames:
             to.findsFrame = from.findsFrame;
             return;

@@ -70,7 +70,7 @@ struct JobPreferences {
     std::array<char, 32> timeTaken{};
     uint8_t hasOptions = 0;  // versions before them leave zeros
     ImageOptions options;
-    std::array<uint8_t, 44> reserved646{};
+    std::array<uint8_t, 71> reserved619{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);
