@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/geometry/rects.h"
 #include "engine/base/text/number_text.h"
 #include "platform/controls.h"
 #include "platform/services.h"
@@ -186,6 +187,29 @@ TEST_F(DialogItemsTest, WindowsFitTheirVisibleControls) {
     GetItemRect(m_dialog, 30, &slider);
     EXPECT_EQ(after.bottom, slider.bottom + 10);
     EXPECT_EQ(after.right, before.right);
+}
+
+// Their lowest row has the buttons.
+TEST_F(DialogItemsTest, DialogsThatGrowStayOnTheMonitor) {
+    MONITORINFO monitor;
+    ASSERT_TRUE(GetMonitorInfo(MonitorFromWindow(m_dialog), &monitor));
+    const RECT& screen = monitor.rcWork;
+    LayoutTable rows = LayoutTable::OfVisibleChildren(m_dialog);
+    rows.HideRow({40});
+    rows.HideRow({50});
+    rows.Apply(m_dialog);
+    ShowWindow(m_dialog, SW_SHOW);
+    FitDialogHeight(m_dialog);
+    RECT low, high;
+    GetWindowRect(m_dialog, &low);
+    MoveWindowToRect(m_dialog,
+                     {low.left, screen.bottom - GetRectHeight(low), low.right, screen.bottom});
+    rows.Reset();
+    rows.Apply(m_dialog);
+    FitDialogHeight(m_dialog);
+    GetWindowRect(m_dialog, &high);
+    EXPECT_GT(GetRectHeight(high), GetRectHeight(low));
+    EXPECT_LE(high.bottom, screen.bottom);
 }
 
 TEST_F(DialogItemsTest, DialogsStandOverTheirOwnerOnItsMonitor) {

@@ -109,6 +109,7 @@ void FitWindowToChildren(HWND window, int margin, bool keepWidth) {
 void FitDialogHeight(HWND dialog) {
     constexpr int kMargin = 10;  // template units
     FitWindowToChildren(dialog, UnitsToPixels(dialog, kMargin), true);
+    if (IsWindowVisible(dialog)) ShowAllOfWindow(dialog);
 }
 
 LayoutTable::LayoutTable(std::initializer_list<int> ids)

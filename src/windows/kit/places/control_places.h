@@ -25,7 +25,8 @@ void CloseGapBelowItem(HWND window, int item);
 // Makes the window end `margin` pixels beyond its lowest and, without `keepWidth`, its rightmost
 // visible control.
 void FitWindowToChildren(HWND window, int margin, bool keepWidth = false);
-// Makes a dialog end below its lowest visible control, as its template does.
+// Makes a dialog end below its lowest visible control, as its template does, and keeps all of it on
+// the monitor.
 void FitDialogHeight(HWND dialog);
 
 // --- Places ---------------------------------------------------------------------------------
