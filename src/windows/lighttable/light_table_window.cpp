@@ -93,6 +93,7 @@ bool LightTableWindow::HideTable() {
         return false;
     }
     m_album->Save();
+    WriteLightTableLayout(GetLayout());  // the program may stop before it is shown again
     m_search = nullptr;
     m_preview->StopReading();
     for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);

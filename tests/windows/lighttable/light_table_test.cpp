@@ -671,6 +671,15 @@ TEST_F(LightTableTest, StandsInPlaceOfTheOtherWindows) {
     DestroyWindow(other);
 }
 
+// Who finds another album after a crash takes the pictures for lost.
+TEST_F(LightTableTest, StoresWhatItShowedAsSoonAsItIsLeft) {
+    CloseLightTable();
+    const auto stored = ReadLightTableLayout();
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->overviewFolder, Folder());
+    EXPECT_EQ(stored->albumName, GetCurrentAlbumName());
+}
+
 TEST_F(LightTableTest, KeysAndClicksSelect) {
     const auto isInfoAvailable = [&] { return IsWindowEnabled(Item(kPictureInfoTool)); };
     EXPECT_FALSE(isInfoAvailable());
