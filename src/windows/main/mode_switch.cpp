@@ -62,6 +62,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     if (!wanted.empty() && !CheckImageFile(wanted)) return SwitchResult::kFailed;
     const bool hadPreview = HasPreview();
     const FrameSettings saved = CurrentFrame();
+    const bool wasTurnedByHand = GetFrameOrientationChoice(saved) != gCurrentImage.upright;
     // The person was told, and can make room on the disk while the work is still here.
     if (!SaveSession() && gSessionFile.IsOpen()) return SwitchResult::kFailed;
     SaveMainWindowSize(CurrentPreviewView());
@@ -107,7 +108,8 @@ SwitchResult Switch(const ModeSwitch& request) {
     FrameList stored;
     const bool hasFrames = LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
                                          gFrameSource, gGeneralSettings.saveFileToFile != 0);
-    if (keepsSettings && !hasFrames) {
+    // Cameras note for each picture how it stands.
+    if (keepsSettings && !hasFrames && wasTurnedByHand) {
         SetPreviewOrientation(GetFrameOrientationChoice(saved));
     }
     UpdateFrameSource();

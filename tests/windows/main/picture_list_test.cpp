@@ -97,6 +97,31 @@ TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
     });
 }
 
+// Upright and lying photographs in turn, as a camera notes them.
+TEST_F(PictureListTest, TurnsNewPicturesLikeTheLastOneOnlyWhenAPersonHasTurnedThat) {
+    const auto photograph = [&](const char* name, int orientation) {
+        test::TestPicture picture(60, 40, 3, 8);
+        picture.orientation = orientation;
+        const std::string path = m_home.Folder().File(name);
+        test::WriteTiff(path, picture);
+        return path;
+    };
+    const std::string upright = photograph("upright.tif", 6), lying = photograph("lying.tif", 1);
+    const std::string scan = photograph("scan.tif", 0);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        WritableGeneralSettings().generalKeepSetting = 1;
+        ASSERT_EQ(OpenPicture(upright), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().rotation, 1);
+        ASSERT_EQ(OpenPicture(lying), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().rotation, 0);
+        EXPECT_EQ(GetPreviewOrientation().rotation, 0);
+        CurrentFrame().rotation = 3;
+        ASSERT_EQ(OpenPicture(scan), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().rotation, 3);
+    });
+}
+
 TEST_F(PictureListTest, KeepsTheStoreOfAPictureWhoseDiskIsAwayForAWhile) {
     const std::string original = CopySampleTo("disk"), namesake = CopySampleTo("results");
     const std::filesystem::path disk = m_home.Folder().Path() / "disk";
