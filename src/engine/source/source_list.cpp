@@ -10,6 +10,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/renamed_paths.h"
 #include "engine/base/session_value.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -268,17 +269,18 @@ void RemoveRecentImage(int index) {
 
 void RenameRecentImages(std::span<const RenamedFile> renamed) {
     FollowPicturesOfStores(renamed);
+    const RenamedPaths paths(renamed);
     const std::vector<RecentImage> before = LoadRecentImages();
     std::vector<RecentImage> images = before;
     // Renaming replaces no file, so what was listed under a new path had gone before.
     RemoveImages(images, [&](const RecentImage& image) {
-        return PathAfterRenaming(image.path, renamed) == image.path &&
+        return paths.Follow(image.path) == image.path &&
                gSessionFile.Path() != GetStorePath(image.name) &&
                std::ranges::any_of(renamed, [&](const RenamedFile& file) {
                    return IsPathInside(image.path, file.to);
                });
     });
-    for (RecentImage& image : images) image.path = PathAfterRenaming(image.path, renamed);
+    for (RecentImage& image : images) image.path = paths.Follow(image.path);
     // A name may be free only after the next picture has left it.
     for (bool isNamed = true; isNamed;) {
         isNamed = false;
