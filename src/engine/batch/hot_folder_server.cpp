@@ -33,6 +33,7 @@ namespace {
 constexpr HotFolderServer::Time kSettlingTime{5000};
 // A slow copy may pause for longer, and would be torn apart. What can't be read gets so much time.
 constexpr HotFolderServer::Time kLongestPause{60'000};
+constexpr HotFolderServer::Time kLongestWriting{600'000};
 constexpr uint8_t kLastSharpenMode = 15;
 constexpr int kNoInput = 62400, kNoFolder = 62401, kNotWritable = 62402, kSameFolder = 62403,
               kSetIsGone = 62404, kNoProfiles = 62456;  // texts
@@ -215,11 +216,10 @@ void HotFolderServer::Scan(Folder& folder) const {
                        .changed = now,
                        .isSeen = true};
         } else if (!arrival.ready && now - arrival.changed >= kSettlingTime) {
-            if (IsBeingWritten(folder.settings.inputFolder + "/" + entry.name)) {
-                arrival.changed = now;
-            } else {
-                arrival.ready = now;
-            }
+            // Some programs never close what they have written.
+            const bool mayGrow = now - arrival.changed < kLongestWriting &&
+                                 IsBeingWritten(folder.settings.inputFolder + "/" + entry.name);
+            if (!mayGrow) arrival.ready = now;
         }
     }
     std::erase_if(folder.arrivals, [](const auto& item) { return !item.second.isSeen; });

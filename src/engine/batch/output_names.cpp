@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <span>
+#include <system_error>
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
@@ -10,7 +12,6 @@
 #include "engine/formats/output_options.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
-#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -123,8 +124,13 @@ std::string MakeOutputFileName(const std::string& path, const OutputNameRequest&
 }
 
 NamesInFolder::NamesInFolder(const std::string& folder) {
-    for (const FolderEntry& entry : ListFolder(folder))
-        m_names.emplace(ToUpperAscii(entry.name), entry.name);
+    // `ListFolder` asks about each file, which takes seconds on a network disk.
+    std::error_code error;
+    std::filesystem::directory_iterator file(folder, error);
+    for (; !error && file != std::filesystem::directory_iterator(); file.increment(error)) {
+        const std::string name = file->path().filename().string();
+        m_names.emplace(ToUpperAscii(name), name);
+    }
 }
 
 bool NamesInFolder::HasInOtherCapitals(const std::string& path) const {

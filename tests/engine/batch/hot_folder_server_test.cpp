@@ -142,6 +142,13 @@ TEST_F(HotFolderServerTest, LeavesAPictureTogetherWhoseCopyPauses) {
     pause();
     EXPECT_EQ(Names("errors"), NameList{"cut.tif"});
     EXPECT_EQ(server.Failures(), NameList{"cut.tif"});
+    Arrive("kept.tif");
+    writer = OpenFile(File("in/kept.tif"), FileAccess::ReadWrite);
+    pause();
+    EXPECT_EQ(Names("in"), NameList{"kept.tif"});
+    m_now += HotFolderServer::Time(600'000);
+    pause();
+    EXPECT_TRUE(Names("in").empty());
 }
 
 TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
