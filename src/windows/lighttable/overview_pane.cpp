@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
@@ -56,7 +57,9 @@ void OverviewPane::LoadFolder(bool reset) {
     // On another memory card the same names are other pictures, which nobody has selected.
     const auto isAsBefore = [&](const ListedFile& file) {
         const auto found = old.find(PathOf(file));
-        return found != old.end() && isUnchanged(file, found->second);
+        if (found == old.end()) return false;
+        const ListedFile& before = m_files[found->second];
+        return MayBeSameFile({before.size, before.modified}, {file.size, file.modified});
     };
     const bool isSameDisk =
         std::ranges::any_of(files, isAsBefore) || !IsOnRemovableVolume(m_folder);

@@ -476,6 +476,20 @@ TEST_F(AlbumTest, GetsAllPicturesOfACardThatAreTurnedMeanwhile) {
     EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
 }
 
+TEST_F(AlbumTest, PicturesOfACardStaySelectedWhenAllAreTurned) {
+    const std::string card = Folder() + "/card";
+    fs::create_directory(card);
+    fs::copy(ResourceFolder() + "/images/sample.jpg", card + "/0.jpg");
+    test::UseRemovableVolumes({card + "/"});
+    ReopenAt(card);
+    WaitFor([] { return GetLightTableWindow()->Overview().MissingThumbnails().empty(); });
+    Click(kOverview, Cell(0));
+    test::Click(Item(kRotateTool));
+    TheSessionView().PicturesSaved({card + "/0.jpg"});  // looks again
+    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(), std::vector{card + "/0.jpg"});
+    test::UseRemovableVolumes({});
+}
+
 TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
     constexpr int kImport = 2;
     constexpr size_t kFiles = 40;

@@ -12,14 +12,17 @@ FileMark GetFileMark(const std::string& path) {
     return status ? FileMark{status->size, status->modified} : FileMark();
 }
 
-bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark) {
+bool MayBeSameFile(const FileMark& before, const FileMark& now) {
     // Memory cards know the time of day without its zone, so all times move with the clock.
     constexpr int64_t kQuarterOfAnHour = int64_t{900} * 1'000'000'000;
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status || !mark) return status.has_value();
-    const int64_t difference = status->modified - mark->modified;
+    const int64_t difference = now.modified - before.modified;
     // Turning a picture without loss changes the size alone.
-    return difference == 0 || (status->size == mark->size && difference % kQuarterOfAnHour == 0);
+    return difference == 0 || (now.size == before.size && difference % kQuarterOfAnHour == 0);
+}
+
+bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    return status && (!mark || MayBeSameFile(*mark, {status->size, status->modified}));
 }
 
 std::vector<SeenFiles::File> SeenFiles::Look(const std::string& path) {

@@ -18,6 +18,9 @@ struct FileMark {
 };
 // Zeros without a file.
 FileMark GetFileMark(const std::string& path);
+// Whether two marks at one path may be those of one photograph, which somebody has turned
+// meanwhile.
+bool MayBeSameFile(const FileMark& before, const FileMark& now);
 // For marks that are kept for days: false when another file is there, or none. Without a mark any
 // file will do.
 bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark);
