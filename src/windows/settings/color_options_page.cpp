@@ -251,7 +251,9 @@ class ColorOptionsPage : public OptionsPage {
                                    &settings.cmsProfileKodachrome, &settings.cmsProfileInternal,
                                    &settings.cmsProfileGrey, &settings.cmsProfilePrinter}) {
             const std::string path = LoadText(*field);
-            if (path.empty() || ColorProfile(path).Open()) continue;
+            const ColorProfile profile(path);
+            // One whose disk is away counts again as soon as it is back.
+            if (path.empty() || profile.Open() || profile.IsAway()) continue;
             unreadable += "\n" + path;
             StoreText(*field, "");
         }

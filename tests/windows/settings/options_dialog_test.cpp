@@ -549,6 +549,14 @@ TEST_F(OptionsDialogTest, TellsWhichProfilesAreMissing) {
     });
 }
 
+TEST_F(OptionsDialogTest, LeavesProfilesOfAbsentDisksAlone) {
+    constexpr char kAway[] = "/no/disk/film.icc";
+    StoreText(WritableGeneralSettings().cmsProfileScanT, kAway);
+    Run([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileScanT), kAway);
+}
+
 TEST_F(OptionsDialogTest, FilmHasAProfileOfItsOwn) {
     WritableOriginalKind().transparent = true;
     Run([&](HWND dialog) {
