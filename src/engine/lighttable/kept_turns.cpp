@@ -100,13 +100,8 @@ void Apply(const Changes& changes, KeptTurns& turns) {
     });
 }
 
-// Its turn can't be written now, since nobody knows which file it is for.
-bool IsAway(const std::string& path) { return !GetFileStatus(path) && !IsMissing(path); }
-
 bool WriteTurns(const Changes& changes) {
     if (changes.empty()) return true;
-    const bool isComplete = std::ranges::none_of(
-        changes, [](const auto& change) { return change.second && IsAway(change.first); });
     const std::string path = FilePath();
     ResourceFile file;
     // What can't be read now may have turns that change.
@@ -114,12 +109,12 @@ bool WriteTurns(const Changes& changes) {
         const KeptTurns before = ReadTurns(file);
         KeptTurns turns = before;
         Apply(changes, turns);
-        if (turns == before) return isComplete;
+        if (turns == before) return true;
     }
     if (!OpenSharedStore(file, path)) return false;
     KeptTurns turns = ReadTurns(file);  // another run may have come first
     Apply(changes, turns);
-    return AddResource(file, kTurnsType, kTurnsId, Encode(turns), "") && isComplete;
+    return AddResource(file, kTurnsType, kTurnsId, Encode(turns), "");
 }
 
 bool WriteAlbum(const std::string& name, const Changes& changes) {
@@ -183,6 +178,11 @@ void SaveKeptTurns() {
             areWritten(changes);
         }
     }
+    // Those of files that don't answer go on waiting: nobody knows now which files they are for.
+    std::erase_if(others, [](const auto& change) {
+        const auto& [path, turn] = change;
+        return turn && !GetFileStatus(path) && !IsMissing(path);
+    });
     if (WriteTurns(others)) return areWritten(others);
     GetErrorLog().WriteErrorLog("SaveKeptTurns failed: " + FilePath());
 }
