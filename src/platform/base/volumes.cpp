@@ -28,7 +28,7 @@ std::string DecodeMountPoint(const std::string& text) {
     return path;
 }
 
-// The folders in the second column of /etc/fstab or /proc/self/mounts.
+// The folders in the second column of /etc/fstab or /proc/self/mounts, without a closing "/".
 std::vector<std::string> ReadMountPoints(const char* table) {
     std::vector<std::string> folders;
     std::ifstream mounts(table);
@@ -36,8 +36,9 @@ std::vector<std::string> ReadMountPoints(const char* table) {
         std::istringstream fields(line);
         std::string device, folder;
         fields >> device >> folder;
-        if (!device.starts_with('#') && folder.starts_with('/'))
-            folders.push_back(DecodeMountPoint(folder));
+        if (device.starts_with('#') || !folder.starts_with('/')) continue;
+        while (folder.size() > 1 && folder.ends_with('/')) folder.pop_back();  // typed by people
+        folders.push_back(DecodeMountPoint(folder));
     }
     return folders;
 }

@@ -176,9 +176,10 @@ std::string PreviewJobFileName(const Job& job) {
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
     JobProblems problems;
+    // They all go into one folder.
+    problems.isDiskAway = !plan.empty() && IsDiskAway(plan.front().path);
     for (const PlannedFile& file : plan) {
         if (file.obstacle != 0) problems.obstacle = file.obstacle;
-        problems.isDiskAway |= IsDiskAway(file.path);
         for (const std::string& path : GetPathsOf(file)) {
             if (IsMissing(path)) continue;
             problems.replacedFiles.push_back(path);
