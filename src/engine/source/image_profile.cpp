@@ -134,10 +134,6 @@ bool UseKeptAnswer(const ResourceFile& store) {
     return true;
 }
 
-bool ComesWithInputProfile() {
-    return IsProfileForOrigin(GetInputProfile().GetPath(), gCurrentImage.path);
-}
-
 int32_t& PreferredProfileKind(const ProfileChoiceNeed& need) {
     GeneralSettings& settings = WritableGeneralSettings();
     return need.missing ? settings.specialPreferredProfileKindMissing
@@ -298,8 +294,10 @@ bool UseProfileAnswer() {
     const bool isKept =
         store.OpenReadOnly(GetStorePath(GetCurrentDeviceName())) && UseKeptAnswer(store);
     if (!isKept) {
-        const int mode = GetInputMode(gGeneralSettings, gOriginalKind.transparent);
-        if (!need.missing || mode != kProfileInput || !ComesWithInputProfile()) return false;
+        const ProfileAnswer question = DescribeProfileQuestion();
+        if (!need.missing || question.inputMode != kProfileInput ||
+            !IsProfileForOrigin(question.inputProfile, gCurrentImage.path))
+            return false;
         AssignInputProfile();
     }
     WriteCurrentImageXml();
@@ -309,7 +307,8 @@ bool UseProfileAnswer() {
 void AssignProfileUnasked() {
     const ProfileChoiceNeed need = CheckImageProfileChoice();
     if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
-    if (need.mismatch && !ComesWithInputProfile())
+    // Finished images of the scanner bring one, too.
+    if (need.mismatch)
         SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
 }
 

@@ -83,8 +83,7 @@ bool UseProfileAnswer();
 // picture's.
 void AskAboutNewInputProfile();
 // For jobs and hot folders, where nobody can be asked: what the person has answered for this
-// picture, else its own profile, unless it comes from the scanner of the input profile. Pictures
-// without one keep what the preferences say.
+// picture, else its own profile. Pictures without one keep what the preferences say.
 void AssignProfileUnasked();
 
 // What decides about the profile in a finished image of the current picture. `frame` must outlive

@@ -268,8 +268,9 @@ TEST_F(JobRunTest, LeavesPhotographsTheirOwnProfileAfterACalibration) {
     EXPECT_EQ(kindIn(JobEntryKind::kDroppedFile), ImageProfileKind::kEmbedded);
     SetCurrentImageProfiles(settings);
     EXPECT_EQ(kindIn(JobEntryKind::kFile), ImageProfileKind::kFile) << "as it was seen";
+    // So do finished images of the scanner.
     UseProfileForOrigin(scanner, File("first.tif"));
-    EXPECT_EQ(kindIn(JobEntryKind::kDroppedFile), ImageProfileKind::kFile);
+    EXPECT_EQ(kindIn(JobEntryKind::kDroppedFile), ImageProfileKind::kEmbedded);
 }
 
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
