@@ -21,9 +21,18 @@
 namespace qm {
 namespace {
 
+// The greys of scanners aren't neutral: their profiles would tint pictures without colours.
+bool TintsPicture(const ColorProfile& profile) {
+    if (gCurrentImage.info.info.channels >= 3) return false;
+    const auto opened = profile.Open();
+    return opened && opened->header.colorSpace == kRgbSpace &&
+           (opened->header.deviceClass == kInputClass ||
+            opened->header.deviceClass == kCameraClass);
+}
+
 void AssignProfile(ColorProfile profile, ImageProfileKind kind, const GeneralSettings& settings) {
     // The raw development makes colours of the working space.
-    if (gCurrentImage.isRawCameraKnown) {
+    if (gCurrentImage.isRawCameraKnown || TintsPicture(profile)) {
         profile = {};
         kind = ImageProfileKind::kNone;
     }
@@ -277,8 +286,9 @@ ProfileChoiceNeed CheckImageProfileChoice() {
     const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
     ProfileChoiceNeed need;
     if (gCurrentImage.isRawCameraKnown) return need;
-    need.missing = gGeneralSettings.specialCmPoliciesAskMissing && embedded.empty() &&
-                   (mode == kEmbeddedInput || mode == kProfileInput);
+    need.missing =
+        gGeneralSettings.specialCmPoliciesAskMissing && embedded.empty() &&
+        (mode == kEmbeddedInput || (mode == kProfileInput && !TintsPicture(GetInputProfile())));
     if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&
         !embedded.empty()) {
         // One that can't be read any more has no description, and matches nothing.

@@ -727,6 +727,28 @@ TEST_F(ImageSourceTest, GivesTheInputProfileUnaskedOnlyToPicturesOfItsScanner) {
     EXPECT_EQ(chooser.asked.size(), 4u);
 }
 
+TEST_F(ImageSourceTest, GivesGreyPicturesNoCastByTheProfileOfAScanner) {
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    const std::string scanner = SaveProfile("scanner.icc", StandardSpace::kSrgb);
+    std::vector<uint8_t> bytes = *ReadWholeFile(scanner);
+    constexpr size_t kClassOffset = 12;
+    WriteField(std::span(bytes), kClassOffset, kInputClass, std::endian::big);
+    SaveFileAtomically(scanner, bytes);
+    StoreText(WritableGeneralSettings().cmsProfileScanR, scanner);
+    WritableGeneralSettings().cmsInputToInternal = kProfileInput;
+
+    ASSERT_TRUE(SourceOpenImage(MakePicture("grey.tif"), true));
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
+    EXPECT_FALSE(GetAssignedProfileTransform());
+    EXPECT_FALSE(CheckImageProfileChoice().Any()) << "there is nothing to choose";
+    const std::string colour = m_home.Folder().File("colour.tif");
+    test::WriteTiff(colour, test::TestPicture(20, 10, 3, 8));
+    ASSERT_TRUE(SourceOpenImage(colour, true));
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+    EXPECT_TRUE(CheckImageProfileChoice().missing);
+}
+
 TEST_F(ImageSourceTest, ShowsPicturesUnderTheirOwnNames) {
     for (const char* const name : {"card/one.tif", "album/one.tif", "album/two.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
