@@ -27,6 +27,7 @@
 #include "engine/lighttable/kept_turns.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/image_options.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -469,6 +470,36 @@ TEST_F(JobWindowTest, GreysToolsThatAnEntryDoesNotHave) {
             });
             RunCommand(kOptionsCommand);
         }
+    });
+}
+
+TEST_F(JobWindowTest, ChangesTheGammaOfTheEditedEntryAlone) {
+    RunSession([](HWND) {
+        const double own = gGeneralSettings.generalGammaR;
+        const auto gammaOf = [](const JobEntry& entry) {
+            GeneralSettings settings;
+            SetImageOptions(entry.settings.preferences.options, settings);
+            return settings.generalGammaR;
+        };
+        OpenWithEntries();
+        Select({1});
+        Press(kEditEntry);
+        ASSERT_TRUE(IsEditingJobEntry());
+        test::WhenModal([](HWND dialog) {
+            for (HWND page : ChildWindows(dialog)) {
+                if (GetDialogId(page) == dialogs::general_options::kDialog)
+                    test::TypeInto(page, dialogs::general_options::kGamma, "1.5");
+            }
+            test::ClickItem(dialog, IDOK);
+        });
+        RunCommand(kOptionsCommand);
+        test::AnswerAlert(IDYES);  // to save the changes
+        Press(kEditEntry);
+        ASSERT_FALSE(IsEditingJobEntry());
+        EXPECT_EQ(gammaOf(gJob->entries[1]), 1.5);
+        EXPECT_EQ(gammaOf(gJob->entries[0]), own);
+        EXPECT_EQ(gGeneralSettings.generalGammaR, own);
+        gJob->isModified = false;
     });
 }
 
