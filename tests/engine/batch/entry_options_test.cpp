@@ -12,10 +12,15 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
+#include "engine/batch/save_frames.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/dust_settings.h"
+#include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/raw/develop_engine.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/lent_session.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
@@ -263,6 +268,29 @@ TEST_F(EntryOptionsTest, KeepTheColoursOfFilesThatAreAddedWithoutAnOpenPicture) 
     ASSERT_TRUE(gCurrentImage.path.empty());
     JobEntry entry = MakeEntry(FrameSettings(), JobEntryKind::kDroppedFile);
     EXPECT_EQ(entry.settings.colors.inputColors, kEmbeddedInput);
+}
+
+// Saturation and the noise filters stand in the frame, which nobody has made on such a picture.
+TEST_F(EntryOptionsTest, GiveAddedCameraPicturesTheWholeDefaultOfTheirCamera) {
+    std::filesystem::copy_file(File("raw.dng"), File("new.dng"));
+    std::filesystem::copy_file(File("raw.dng"), File("added.dng"));
+    Open("raw.dng");
+    CurrentFrame().pictureSaturation = 40;
+    CurrentFrame().colorNoiseReduction = 60;
+    gRawDevelopEngine.settings.exposure = 1.4;
+    ASSERT_EQ(SetCameraDevelopDefault(true), CameraDefaultResult::kSaved);
+    Open("new.dng");
+    const std::string opened = File("opened.tif");
+    ASSERT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, opened).problem, "");
+
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    frame.lockPixelDimension = 0;
+    Open("8.tif");
+    JobEntry entry = MakeEntry(frame, JobEntryKind::kDroppedFile);
+    entry.path = File("added.dng");
+    AddEntry(m_job, std::move(entry));
+    EXPECT_TRUE(Run()[0] == test::ReadUndated(opened));
 }
 
 // The person's own preferences stay what they were when an entry that has others was edited.

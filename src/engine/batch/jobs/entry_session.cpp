@@ -171,6 +171,14 @@ bool FitEntry(JobEntry& entry) {
     return true;
 }
 
+// A picture that nobody has looked at is developed as its camera's are. A part of that stands in
+// the frame, where the person may have chosen settings that have it.
+void DevelopNewFrame(FrameSettings& frame) {
+    if (frame.pictureSaturation == 0 && frame.luminanceSmoothing == 0 &&
+        frame.colorNoiseReduction == 0)
+        LoadCameraDevelopPreset(false, &frame);
+}
+
 }  // namespace
 
 // Older jobs know no time, like scans.
@@ -276,6 +284,7 @@ bool MakeEntryCurrent(JobEntry& entry) {
     SetPreviewOrientation({settings.mirrorH != 0, settings.mirrorV != 0, settings.rotation});
     UpdateFrameSource();
     gFrameList = {settings.frame};
+    if (entry.kind == JobEntryKind::kDroppedFile && !development) DevelopNewFrame(CurrentFrame());
     ValidateFrameList(gFrameList, gFrameSource, true);  // it may come from a damaged file
     SelectTonesOfCurrentFrame();
     const JobPreferences& preferences = settings.preferences;
