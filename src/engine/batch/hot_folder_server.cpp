@@ -1,6 +1,8 @@
 #include "engine/batch/hot_folder_server.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -109,10 +111,19 @@ bool ComesBack(const std::vector<HotFolderSettings>& folders, size_t first) {
 // the second result would replace the first. Not every file system has locks for folders.
 bool TakeTurn(const FileHandle& folder) { return LockFile(folder) || errno != EWOULDBLOCK; }
 
+// Servers may refuse a lease for files that nobody writes.
+bool IsOnServer(const FileHandle& file) {
+    struct statfs disk;
+    if (fstatfs(file.Descriptor(), &disk) != 0) return false;
+    const auto type = static_cast<uint32_t>(disk.f_type);
+    return type == NFS_SUPER_MAGIC || type == SMB_SUPER_MAGIC || type == CIFS_SUPER_MAGIC ||
+           type == SMB2_SUPER_MAGIC;
+}
+
 // Not every file system tells, nor does the system tell it of other people's files.
 bool IsBeingWritten(const std::string& path) {
     const FileHandle file = OpenFile(path, FileAccess::Read);
-    if (!file) return false;
+    if (!file || IsOnServer(file)) return false;
     // There is no lease for reading while a program writes. One that comes while we have it makes
     // the system send a signal, which ends the program if it isn't one that nobody minds.
     if (fcntl(file.Descriptor(), F_SETSIG, SIGURG) != 0) return false;
