@@ -82,12 +82,17 @@ class PictureItem {
     void SetPending(bool isPending);
     bool IsPending() const { return m_isPending; }
     bool HasLoadError() const { return m_hasLoadError; }
-    bool waitsForCopy = false;  // into the album; `path` still names another folder's file
+    bool waitsForCopy = false;         // into the album; `path` still names another folder's file
     std::optional<FileMark> cardFile;  // as in `AlbumEntry`
     bool NeedsLoad() const { return m_isPending && !waitsForCopy; }
 
     // Only pictures that can be read are selected or marked (inside a rubber band).
     void SetSelectable(bool isSelectable);
+    // Who selects all of a large folder means those that are still to be read, too. What can't be
+    // read drops out then.
+    void ExpectImage() {
+        if (NeedsLoad()) SetSelectable(true);
+    }
     void SetSelected(bool isSelected) { m_isSelected = isSelected && m_isSelectable; }
     void SetMarked(bool isMarked) { m_isMarked = isMarked && m_isSelectable; }
     bool IsSelectable() const { return m_isSelectable; }

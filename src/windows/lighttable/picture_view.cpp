@@ -212,7 +212,9 @@ void PictureView::SelectWhere(const std::function<bool(const PictureItem&)>& isS
     for (int n = 0; n < Count(); ++n) {
         PictureItem& picture = m_pictures[n];
         const bool before = picture.IsSelected();
-        picture.SetSelected(isSelected(picture));
+        const bool isWanted = isSelected(picture);
+        if (isWanted) picture.ExpectImage();
+        picture.SetSelected(isWanted);
         if (picture.IsSelected() != before) RedrawPicture(n);
     }
 }
@@ -374,7 +376,9 @@ void PictureView::TrackRubberBand(POINT start, bool additive) {
         for (int n = 0; n < Count(); ++n) {
             PictureItem& picture = m_pictures[n];
             const bool before = picture.IsMarked();
-            picture.SetMarked(!picture.waitsForCopy && DoRectsMeet(picture.cellRect, covered));
+            const bool isCovered = DoRectsMeet(picture.cellRect, covered);
+            if (isCovered) picture.ExpectImage();
+            picture.SetMarked(isCovered && !picture.waitsForCopy);
             if (picture.IsMarked() != before) RedrawPicture(n);
         }
         ClearOverlay(Item());

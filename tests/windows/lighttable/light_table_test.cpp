@@ -706,5 +706,20 @@ TEST_F(LightTableTest, KeysAndClicksSelect) {
     EXPECT_TRUE(isInfoAvailable());
 }
 
+// A folder of thousands takes a while.
+TEST_F(LightTableTest, SelectsAllPicturesBeforeTheyAreRead) {
+    const OverviewPane& overview = GetLightTableWindow()->Overview();
+    std::vector<std::string> sound{Folder() + "/0.tif", Folder() + "/1.tif", Folder() + "/2.tif"};
+    for (int n = 10; n < 60; ++n) {
+        sound.push_back(Folder() + "/3" + std::to_string(n) + ".tif");
+        test::WriteTiff(sound.back(), test::TestPicture(60, 40, 3, 8));
+    }
+    ASSERT_TRUE(SaveFileAtomically(Folder() + "/damaged.tif", "no picture"));
+    TheSessionView().PicturesSaved(sound);
+    test::Key(Item(kOverview), 'A', MK_CONTROL);
+    EXPECT_TRUE(test::PumpUntil([&] { return overview.MissingThumbnails().empty(); }));
+    EXPECT_EQ(overview.SelectedPaths(), sound);
+}
+
 }  // namespace
 }  // namespace qm
