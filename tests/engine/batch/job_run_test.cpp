@@ -482,6 +482,22 @@ TEST_F(JobRunTest, KeepsAJobWithUnsavedChangesForTheRunAfterACrash) {
     EXPECT_FALSE(FindUnsavedJob());
 }
 
+// Who starts a long job again after a crash goes on where it was.
+TEST_F(JobRunTest, KeepsWhatARunHasWritten) {
+    Open("first.tif");
+    gJob = MakeJob();
+    for (int i = 0; i < 3; ++i) AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    const auto crashAfterTwo = [&](size_t entry) {
+        if (entry == 1 && gJob->entries[1].Status() == JobStatus::kDone) KeepJobOfRun();
+    };
+    RunJobEntries(*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob)), {.changed = crashAfterTwo});
+    const auto found = FindUnsavedJob();
+    ASSERT_TRUE(found);
+    EXPECT_EQ(PlanJob(*found, ChooseAllEntries(*found)).size(), 1);
+    gJob.reset();
+    KeepUnsavedJob();
+}
+
 TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
     Open("first.tif");
     ASSERT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = CurrentFrame().frameRect}));

@@ -214,6 +214,10 @@ void KeepUnsavedJob() {
         if (!std::exchange(gKeptBytes, {}).empty()) DeleteJob(kUnsavedJob);
         return;
     }
+    KeepJobOfRun();
+}
+
+void KeepJobOfRun() {
     std::vector<uint8_t> bytes = EncodeJob({gJob->source, gJob->output, gJob->entries});
     if (bytes == gKeptBytes) return;
     gKeptBytes = std::move(bytes);

@@ -1,6 +1,7 @@
 #include "windows/batch/jobs/job_window.h"
 
 #include <algorithm>
+#include <chrono>
 #include <memory>
 #include <string>
 #include <utility>
@@ -14,6 +15,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
 #include "engine/session/host_identity.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
@@ -43,6 +45,7 @@ namespace {
 
 constexpr unsigned kStateInterval = 250;  // ms
 constexpr int kTicksToKeeping = 20;
+constexpr std::chrono::seconds kKeepingInterval{5};  // during a run
 constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
 
 // Of the menu of the list; the others are buttons, too.
@@ -495,6 +498,9 @@ void JobWindow::Start() {
 std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
     StopJobThumbnailWorker();
     std::vector<std::string> saved, problems;
+    using Clock = std::chrono::steady_clock;
+    const bool isKept = gPreferenceFile.IsStored();  // not by other runs of the program
+    Clock::time_point keptAt = Clock::now();
     {
         const ScopedValue running(gIsRunning, true);
         ShowButtons();
@@ -506,6 +512,10 @@ std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
                 saved.push_back(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
+            const bool hasEnded = gJob->entries[entry].Status() != JobStatus::kRunning;
+            if (!isKept || !hasEnded || Clock::now() - keptAt < kKeepingInterval) return;
+            KeepJobOfRun();
+            keptAt = Clock::now();
         };
         const auto fail = [&](const std::string& problem) { problems.push_back(problem); };
         RunJobEntries(*gJob, plan, {.changed = show, .failed = fail});
