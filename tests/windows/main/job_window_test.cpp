@@ -174,6 +174,23 @@ TEST_F(JobWindowTest, ShowsEachEntryWithItsOwnCorrections) {
     });
 }
 
+// Measuring large negatives holds up the window.
+TEST_F(JobWindowTest, CorrectsTheSmallPicturesThatAreInSight) {
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        std::vector<JobEntry>& entries = gJob->entries;
+        entries.resize(20, entries[0]);
+        for (JobEntry& entry : entries) entry.corrected = nullptr;
+        RefreshJobWindow();
+        test::Pump(1500);
+        EXPECT_TRUE(entries.front().corrected);
+        EXPECT_FALSE(entries.back().corrected);
+        ScrollToLine(GetJobWindow(), kEntries, 19);
+        EXPECT_TRUE(test::PumpUntil([&] { return entries.back().corrected != nullptr; }));
+        gJob->isModified = false;
+    });
+}
+
 // Each would take seconds, and the cache has room for a few.
 TEST_F(JobWindowTest, TakesCameraRawPicturesWithoutDecodingThem) {
     const std::string raw = m_home.Folder().File("raw.dng");

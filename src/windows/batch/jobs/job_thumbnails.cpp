@@ -1,5 +1,6 @@
 #include "windows/batch/jobs/job_thumbnails.h"
 
+#include <algorithm>
 #include <chrono>
 #include <map>
 #include <memory>
@@ -72,7 +73,7 @@ void StartJobThumbnailWorker(const Job& job) {
     gWorker->Want(std::move(requests));
 }
 
-bool TakeJobThumbnails(Job& job) {
+bool TakeJobThumbnails(Job& job, size_t first, size_t end) {
     std::map<std::string, LoadedThumbnail> arrived;
     {
         const std::lock_guard lock(gArrived->mutex);
@@ -88,7 +89,8 @@ bool TakeJobThumbnails(Job& job) {
         isChanged = true;
     }
     std::vector<JobEntry*> uncorrected;
-    for (JobEntry& entry : job.entries) {
+    for (size_t i = first; i < std::min(end, job.entries.size()); ++i) {
+        JobEntry& entry = job.entries[i];
         if (entry.thumbnail && !entry.corrected) uncorrected.push_back(&entry);
     }
     RefreshEntries(uncorrected, kMomentForCorrections);

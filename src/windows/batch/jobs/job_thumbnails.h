@@ -7,8 +7,10 @@ namespace qm {
 
 // Begins to make those that entries lack.
 void StartJobThumbnailWorker(const Job& job);
-// Hands over what is ready and corrects it, for a moment only. True when entries have changed.
-bool TakeJobThumbnails(Job& job);
+// Hands over what is ready, and corrects those from `first` up to `end` for a moment. These should
+// be the ones in sight: large negatives are measured first, which holds up the window. True when
+// entries have changed.
+bool TakeJobThumbnails(Job& job, size_t first, size_t end);
 void StopJobThumbnailWorker();
 
 }  // namespace qm

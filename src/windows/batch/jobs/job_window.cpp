@@ -38,6 +38,7 @@
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/progress_window.h"
 #include "windows/kit/places/own_windows.h"
+#include "windows/kit/places/window_places.h"
 
 namespace qm {
 using namespace dialogs::jobs;
@@ -101,6 +102,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void ShowName();
     void ShowOutput();
     void RedrawLines();
+    bool TakeThumbnails();  // of the lines in sight; true when any has changed
     void RunListMenu();
 
     bool HasJob() const { return gJob.has_value() && !gIsRunning; }
@@ -216,12 +218,20 @@ bool JobWindow::OnTimer(uintptr_t id) {
     ShowName();
     // A run that failed has left it like this.
     if (!gIsRunning && !IsWindowEnabled(GetDlgItem(m_window, kMenuButton))) Refresh();
-    if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeJobThumbnails(*gJob)) RedrawLines();
+    if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeThumbnails()) RedrawLines();
     if (--m_ticksToKeeping <= 0) {
         m_ticksToKeeping = kTicksToKeeping;
         KeepUnsavedJob();
     }
     return true;
+}
+
+bool JobWindow::TakeThumbnails() {
+    RECT list;
+    GetItemClientRect(m_window, kEntries, &list);
+    const int height = std::max(GetJobLineHeight(GetDlgItem(m_window, kEntries)), 1);
+    const auto top = static_cast<size_t>(std::max(GetTopLine(m_window, kEntries), 0));
+    return TakeJobThumbnails(*gJob, top, top + static_cast<size_t>(list.bottom / height) + 2);
 }
 
 bool JobWindow::OnMeasureItem(MEASUREITEMSTRUCT& item) {
