@@ -74,7 +74,8 @@ MoveResult TransferWithCompanion(const std::string& from, const std::string& to,
     if (GetFileStatus(to) && !(isMove && IsOtherSpelling(from, to))) return MoveResult::NameTaken;
     const std::string beside = FollowingPath(*companion, to);
     // First the small file: it is easily brought back.
-    const MoveResult result = Transfer(*companion, beside, isMove, {});
+    const bool isNamed = isMove && beside == *companion;  // its capitals were others
+    const MoveResult result = isNamed ? MoveResult::Done : Transfer(*companion, beside, isMove, {});
     if (result != MoveResult::Done) return result;
     const MoveResult main = Transfer(from, to, isMove, progress);
     if (main == MoveResult::Done) return main;

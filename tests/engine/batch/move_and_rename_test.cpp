@@ -91,6 +91,12 @@ TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
     EXPECT_EQ(NamesOf(Run({other}, "%nWz")), Names{"0_z.RAW"});
     EXPECT_EQ(Read(m_temp.File("z.JPG")), "z.JPG");
     EXPECT_EQ(Read(m_temp.File("0_z.JPG")), "y.JPG");
+
+    // The small file has the new name already.
+    const std::string capitals = Write("IMG_1.CRW");
+    Write("img_1.thm");
+    EXPECT_EQ(NamesOf(Run({capitals}, "%nWimg_1")), Names{"img_1.CRW"});
+    EXPECT_EQ(Read(m_temp.File("img_1.thm")), "img_1.thm");
 }
 
 TEST_F(MoveAndRenameTest, BringsNothingIntoTheEmptyPlaceOfADiskThatIsAway) {
