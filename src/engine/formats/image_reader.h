@@ -140,7 +140,6 @@ class ImageReader {
     const std::vector<uint16_t>& GetTransferFunction() const { return m_transferFunction; }
 
     // Colour profile. Pictures without one may get one from their Exif colour space.
-    const std::vector<uint8_t>& GetEmbeddedProfile() const { return m_embeddedProfile; }
     std::vector<uint8_t> CopyEmbeddedProfile();
     std::string GetEmbeddedProfileName();
     void LoadDefaultProfile();

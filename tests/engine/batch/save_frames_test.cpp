@@ -501,7 +501,7 @@ TEST_F(SaveFramesTest, SeparatesByTables) {
     ImageFileInfo info;
     ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.channels, 4);
-    EXPECT_EQ(reader->GetEmbeddedProfile(), ColorProfile(profile).GetProfileBytes());
+    EXPECT_EQ(reader->CopyEmbeddedProfile(), ColorProfile(profile).GetProfileBytes());
 }
 
 }  // namespace

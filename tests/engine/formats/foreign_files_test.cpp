@@ -159,7 +159,7 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         ASSERT_EQ(reader->ReadImageInfo(&info), kNoImageError);
         EXPECT_EQ(info.info.xResolution, 300u);
         EXPECT_EQ(info.info.yResolution, 300u);
-        EXPECT_EQ(reader->GetEmbeddedProfile(), ReadWholeFile(folder.File("profile.icc")));
+        EXPECT_EQ(reader->CopyEmbeddedProfile(), ReadWholeFile(folder.File("profile.icc")));
         EXPECT_EQ(Text(reader->GetTag(kTagMake)), std::string("Maker\0", 6));
         EXPECT_EQ(reader->LoadTags().GetTagNumber(33434), 1 / 125.0);
 

@@ -122,14 +122,14 @@ TEST(ImageReader, BringsTheBlocksOfEachFormat) {
     ImageFileInfo info;
     ASSERT_EQ(psd->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.xResolution, 150u);
-    EXPECT_EQ(psd->GetEmbeddedProfile(), profile);
+    EXPECT_EQ(psd->CopyEmbeddedProfile(), profile);
     EXPECT_EQ(psd->GetImageResource(kResourceProfile)->name, "x");
     EXPECT_FALSE(psd->GetImageResource(kResourceIptc));
 
     const auto jpeg = OpenMade("jpeg", MakeJpeg(false));
     ASSERT_EQ(jpeg->ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.xResolution, 72u);
-    EXPECT_EQ(jpeg->GetEmbeddedProfile().size(), 286u);
+    EXPECT_EQ(jpeg->CopyEmbeddedProfile().size(), 286u);
     EXPECT_EQ(jpeg->GetImageResource(kResourceIptc)->data, std::vector<uint8_t>(11, 3));
     EXPECT_EQ(jpeg->GetTag(kTagExifIfd, 36867)->data.size(), 20u);
     EXPECT_EQ(jpeg->LoadTags().GetTagNumber(kTagXResolution), 200);
@@ -222,7 +222,6 @@ TEST(ImageReader, TakesTheProfileFromTheExifColourSpace) {
     tags.SetTagFromInt(kTagColorSpace, 1);
     const auto reader = OpenMade("jpeg", MakeJpeg(false, 8, &tags));
     ASSERT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
-    EXPECT_TRUE(reader->GetEmbeddedProfile().empty());
     EXPECT_EQ(reader->CopyEmbeddedProfile(),
               GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
     EXPECT_FALSE(reader->GetEmbeddedProfileName().empty());
