@@ -29,6 +29,7 @@
 #include "engine/session/host_identity.h"
 #include "engine/session/lent_session.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -198,7 +199,11 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         WritableGeneralSettings().cmsInternalToMonitor = monitorChoice;
         if (ChangesImageProfile(m_open.settings, gGeneralSettings)) {
             SaveCurrentImageColorMatch();
-            if (!UseProfileAnswer()) RunAssignProfileDialog();
+            // A picture without a profile shows the input profile that was chosen just now.
+            const bool isChosen =
+                GetInputMode(gGeneralSettings, gOriginalKind.transparent) == kProfileInput &&
+                !CheckImageProfileChoice().mismatch;
+            if (!UseProfileAnswer() && !isChosen) RunAssignProfileDialog();
         }
         Apply();
         // Those of a job's entry aren't the person's.
