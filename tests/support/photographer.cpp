@@ -1,7 +1,9 @@
 #include "support/photographer.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
+#include <iostream>
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
@@ -75,6 +77,10 @@ void WriteJpeg(const std::string& path, TiffDirectory tags, const std::vector<ui
 
 std::string JobName(size_t number) { return "Job " + std::to_string(number); }
 
+void Show(const std::string& step) {
+    if (std::getenv("QM_WORK_SHOW")) std::cerr << step << std::endl;
+}
+
 }  // namespace
 
 Photographer::Photographer() { Start(); }
@@ -117,11 +123,14 @@ bool Photographer::Open(const std::string& path) {
     InitSessionSettings(nullptr, HostPreferenceContext());
     DropOldestImages();
     m_open = FindPicture(path);
+    Show("open " + path + " with " + std::to_string(gFrameList.size()) + " frames of " +
+         ExtractPathFileName(gSessionFile.Path()));
     return true;
 }
 
 void Photographer::MakeFrame(const std::string& mask, int32_t film) {
     const int number = ++m_frames;
+    Show("frame " + std::to_string(number) + " on " + m_open);
     const double left = number % 5 * 0.05, top = number % 3 * 0.05;
     FrameSettings& frame = AddFrame(gFrameList, CurrentFrame(), {left, top, 0.3, 0.2});
     frame.toneBlocks[kMasterTone].maximumOutput = static_cast<uint8_t>(255 - number % 200);
@@ -172,6 +181,7 @@ Photographer::Made Photographer::Describe(const FrameSettings& frame) {
 }
 
 void Photographer::Restart() {
+    Show("restart");
     if (gSessionFile.IsOpen()) SaveSession();
     test::EndSession();
     CloseFilmStores();
@@ -188,6 +198,8 @@ std::vector<Photographer::UsedPicture*> Photographer::UsedPictures() {
 
 // All at once: one may have got the name that another one had. Without her home.
 void Photographer::Follow(const std::vector<RenamedFile>& moved, bool isOnLightTable) {
+    for (const auto& [from, to] : moved)
+        Show((isOnLightTable ? "light table: " : "elsewhere: ") + from + " to " + to);
     const auto follow = [&](const std::string& path) {
         const auto found = std::ranges::find_if(
             moved, [&](const RenamedFile& file) { return IsPathInside(path, file.from); });
@@ -241,9 +253,11 @@ void Photographer::CopyOnLightTable(const std::string& from, const std::string& 
     std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
     ASSERT_EQ(TransferPicture(File(from), File(to), false), MoveResult::Done);
     m_work[to] = m_work[from];
+    Show("copy " + from + " to " + to);
 }
 
 void Photographer::Delete(const std::string& path) {
+    Show("delete " + path);
     const std::vector<std::string> stores = FindStoresOf({File(path)});
     std::filesystem::remove_all(File(path));
     DeleteStoresWithoutPictures(stores);

@@ -1,6 +1,6 @@
 // Works with pictures as a person does, for days and over many starts of the program, and knows
 // which frames she has made and what each of them gave. So tests can do anything to the pictures
-// and ask whether her work is still there.
+// and ask whether her work is still there. QM_WORK_SHOW names what she does.
 #pragma once
 
 #include <map>

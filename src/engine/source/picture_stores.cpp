@@ -346,7 +346,14 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     const std::string place = FollowFolderLinks(to);
     std::string inUse;
     for (KnownStore& store : stores) {
-        if (store.picture.path != place) continue;
+        if (store.picture.path != place) {
+            // Where another program has moved the folder and renamed the picture in it, the copy
+            // that gets the old name isn't that picture.
+            const std::string& before = store.picture.path;
+            if (ExtractPathFileName(before) == ExtractPathFileName(place) && !GetFileStatus(before))
+                LosePlace(store.picture);
+            continue;
+        }
         LosePlace(store.picture);
         ResourceFile file;
         const bool isFree = file.Open(GetStorePath(store.name)) && file.IsSound();

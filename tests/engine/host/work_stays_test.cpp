@@ -287,6 +287,12 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("disk", "new");
          },
          "new/a.tif"},
+        {"renamed with its folder by another program, and a copy gets its old name", "",
+         [](auto& person) {
+             person.MoveElsewhere("card/a.tif", "disk/b.tif");
+             person.CopyOnLightTable("disk/b.tif", "disk/a.tif");
+         },
+         "disk/b.tif"},
         {"a bare picture is copied to where it was before", "",
          [](auto& person) {
              person.TakePicture("disk/a.tif");
