@@ -98,8 +98,11 @@ SIZE OutputScale::WholeImage() const {
 }
 
 OutputScale GetOutputScale(const FrameSettings& frame) {
-    const float resolution = frame.inputResolution;
-    return {resolution * frame.scaleX / 100.0, resolution * frame.scaleY / 100.0};
+    // A damaged record may hold no number.
+    const auto scale = [&](float percent) {
+        return std::isfinite(percent) ? percent * frame.inputResolution / 100.0 : 0.0;
+    };
+    return {scale(frame.scaleX), scale(frame.scaleY)};
 }
 
 bool ChooseResolutionSteps(FrameSettings& frame) {

@@ -115,6 +115,13 @@ TEST_F(SessionJobTest, FindsAreaAndSizeOfFrames) {
          {599, 299, 600, 300},
          {11, 5, 12, 6},
          {12, 6}},
+        {"no number, from a damaged record",
+         {0, 0, 2, 1},
+         NAN,
+         8,
+         {0, 0, 600, 300},
+         {0, 0, 1, 1},
+         {1, 1}},
     };
     for (const Case& c : cases) {
         FrameSettings frame = WholeFrame(c.percent);
