@@ -388,6 +388,23 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     EXPECT_EQ(gCurrentImage.path, File("first.tif"));
 }
 
+TEST_F(JobRunTest, ReplacesNoFileThatNobodyWasAskedAbout) {
+    Open("first.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    const auto run = [&](const std::vector<PlannedFile>& plan) {
+        RunJobEntries(job, plan);
+        return job.entries[0].Status();
+    };
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    ASSERT_TRUE(SaveFileAtomically(plan[0].path, "of another program"));
+    EXPECT_EQ(run(plan), JobStatus::kFailed);
+    EXPECT_EQ(std::filesystem::file_size(plan[0].path), 18u);
+    job.output.options.counterOffset = 0;
+    EXPECT_EQ(run(PlanJob(job, ChooseAllEntries(job), true)), JobStatus::kDone);
+    EXPECT_GT(std::filesystem::file_size(plan[0].path), 18u);
+}
+
 TEST_F(JobRunTest, LeavesAnEntryWaitingThatIsStoppedWhileItsPictureIsDecoded) {
     test::DngFile dng;
     dng.sensor = test::SensorSamples(400, 300);

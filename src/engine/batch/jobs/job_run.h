@@ -18,6 +18,7 @@ struct PlannedFile {
     std::string path;
     bool hasPlates = false;  // in files of their own beside it
     int obstacle = 0;        // text: why it can't have the type of the job and becomes a TIFF file
+    bool isNew = false;      // nothing was there that it would replace
 };
 // Everything that is written.
 std::vector<std::string> GetPathsOf(const PlannedFile& file);
