@@ -625,8 +625,6 @@ TEST_F(OptionsDialogTest, ProfilesThatActForMissingOnesCanBeChosen) {
 
 TEST_F(OptionsDialogTest, AChosenProfileIsInTheNextFileAndSeenOnThePreview) {
     OpenPicture();
-    // It has no profile, and the program would ask about that.
-    WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
     const auto before = MeasurePreviewDisplay({30, 20}, 1);
 
     Run([](HWND dialog) {
