@@ -28,6 +28,10 @@ constexpr int kDeleteAllText = 7150, kDeleteSelectedText = 7151, kDeleteUnreadab
 constexpr int kSelectAllText = 7153;
 
 bool IsKnown(const PictureItem& picture) { return !picture.IsPending() || picture.HasImage(); }
+// "Select all" means those that nobody has seen yet, too.
+bool IsSelectedAndKnown(const PictureItem& picture) {
+    return picture.IsSelected() && IsKnown(picture);
+}
 bool IsMarkedByPerson(const PictureItem& picture) { return picture.mark == kMarkedByPerson; }
 bool IsTurned(const PictureItem& picture) { return picture.GetTurn().has_value(); }
 
@@ -164,7 +168,7 @@ void LightTableWindow::ShowDeleteMenu() {
         case kOverviewAll:
             return DeleteOverviewPictures(IsKnown);
         case kOverviewSelected:
-            return DeleteOverviewPictures(&PictureItem::IsSelected);
+            return DeleteOverviewPictures(IsSelectedAndKnown);
         case kOverviewUnreadable:
             return DeleteOverviewPictures(&PictureItem::IsUnreadable);
         case kAlbumAll:
@@ -227,7 +231,7 @@ void LightTableWindow::ShowOverviewMenu(POINT screenPoint) {
         case kDeleteAll:
             return DeleteOverviewPictures(IsKnown);
         case kDeleteSelected:
-            return DeleteOverviewPictures(&PictureItem::IsSelected);
+            return DeleteOverviewPictures(IsSelectedAndKnown);
         case kDeleteUnreadable:
             return DeleteOverviewPictures(&PictureItem::IsUnreadable);
         case kRefresh:

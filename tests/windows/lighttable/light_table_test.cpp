@@ -721,5 +721,25 @@ TEST_F(LightTableTest, SelectsAllPicturesBeforeTheyAreRead) {
     EXPECT_EQ(overview.SelectedPaths(), sound);
 }
 
+// It may be a damaged one, of which something can still be saved.
+TEST_F(LightTableTest, DeletesNoSelectedPictureThatNobodyHasSeen) {
+    constexpr int kDeleteSelected = 10524;
+    WritableCurrentImage() = {};  // an open picture can't be deleted
+    fs::create_directory(m_home.Folder().File("trash"));
+    test::UseTrash(m_home.Folder().File("trash"));
+    std::vector<std::string> damaged;
+    for (int n = 10; n < 60; ++n) {
+        damaged.push_back(Folder() + "/3" + std::to_string(n) + ".tif");
+        ASSERT_TRUE(SaveFileAtomically(damaged.back(), "no picture"));
+    }
+    TheSessionView().PicturesSaved(damaged);
+    test::Key(Item(kOverview), 'A', MK_CONTROL);
+    test::AnswerMenu(kDeleteSelected);
+    test::AnswerAlert(IDYES);
+    test::Click(Item(kOverview), Cell(0), VK_RBUTTON);
+    EXPECT_FALSE(fs::exists(Folder() + "/0.tif"));
+    for (const std::string& path : damaged) EXPECT_TRUE(fs::exists(path)) << path;
+}
+
 }  // namespace
 }  // namespace qm
