@@ -10,6 +10,7 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/hot_folder_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/save_frames.h"
@@ -19,9 +20,11 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/lent_session.h"
+#include "engine/session/option_sets.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
@@ -291,6 +294,48 @@ TEST_F(EntryOptionsTest, GiveAddedCameraPicturesTheWholeDefaultOfTheirCamera) {
     entry.path = File("added.dng");
     AddEntry(m_job, std::move(entry));
     EXPECT_TRUE(Run()[0] == test::ReadUndated(opened));
+}
+
+// What a hot folder gets from its sets is all that it needs.
+TEST_F(EntryOptionsTest, ChangeNothingForHotFoldersWithSets) {
+    Open("16.tif");
+    CurrentFrame().toneBlocks[kRedTone].contrast = 30;
+    HotFolderSettings folder;
+    for (const char* const name : {"in", "done"}) std::filesystem::create_directory(File(name));
+    folder.inputFolder = File("in");
+    folder.outputFolder = File("out");
+    folder.archiveFolder = File("done");
+    folder.settingId = SaveSettingsSet(gPreferenceFile, "All", CurrentFrame()).value_or(0);
+    folder.optionId = SaveOptionSet(gPreferenceFile, "All", gGeneralSettings).value_or(0);
+    Open("8.tif");
+    const GeneralSettings own = gGeneralSettings;
+    const auto process = [&] {
+        std::string files;
+        for (const bool adjusts : {false, true}) {
+            for (const char* const name : {"16.tif", "8.tif", "raw.dng"}) {
+                folder.applyImageAuto = adjusts;
+                std::filesystem::copy_file(File(name), File(std::string("in/") + name));
+                HotFolderReport report;
+                ProcessHotFolderPicture(folder, name, report);
+                EXPECT_TRUE(report.isWritten) << report.problem;
+                for (const auto& file : std::filesystem::directory_iterator(File("out"))) {
+                    files += test::ReadUndated(file.path());
+                    std::filesystem::remove(file.path());
+                }
+            }
+        }
+        WritableGeneralSettings() = own;
+        return files;
+    };
+    const std::string expected = process();
+    for (const bool isAutomatic : {false, true}) {
+        VisitChanges(isAutomatic, [](const std::string&) {});
+        if (process() == expected) continue;
+        ADD_FAILURE() << "Find out which of them it is:";
+        VisitChanges(isAutomatic, [&](const std::string& option) {
+            if (process() != expected) ADD_FAILURE() << option;
+        });
+    }
 }
 
 // The person's own preferences stay what they were when an entry that has others was edited.
