@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
@@ -601,8 +602,10 @@ TEST_F(OptionsDialogTest, ProfilesThatActForMissingOnesCanBeChosen) {
     ASSERT_TRUE(SaveGeneralPreferences({}));
     LoadGeneralPreferences({});
     ASSERT_EQ(m_alerts.texts.size(), 1u);
+    // Without its date.
     const auto document = [] {
-        return ReadWholeFile(makePreferenceFileName(gPreferenceFile, "DFLT"));
+        const std::string text = ReadWholeFile(makePreferenceFileName(gPreferenceFile, "DFLT"));
+        return text.substr(std::min(text.find("<Preferences>"), text.size()));
     };
     const std::string before = document();
 
