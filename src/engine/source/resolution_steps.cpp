@@ -98,9 +98,10 @@ SIZE OutputScale::WholeImage() const {
 }
 
 OutputScale GetOutputScale(const FrameSettings& frame) {
-    // A damaged record may hold no number.
+    // A damaged record may hold no number, or one that is much too large.
     const auto scale = [&](float percent) {
-        return std::isfinite(percent) ? percent * frame.inputResolution / 100.0 : 0.0;
+        const double pixels = percent * frame.inputResolution / 100.0;
+        return std::isfinite(pixels) ? pixels : 0.0;
     };
     return {scale(frame.scaleX), scale(frame.scaleY)};
 }

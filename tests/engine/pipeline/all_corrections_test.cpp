@@ -279,6 +279,9 @@ TEST_F(AllCorrectionsTest, SpoiltRecordsSpoilNothingElse) {
         WritableGeneralSettings().internalNegative = random() % 4 == 0;
         for (const std::optional<SIZE> size : {std::optional(kSize), std::optional<SIZE>()}) {
             const ImageJob job = MakeImageJob(frames.front(), ImagePurpose::Output, size);
+            EXPECT_GE(std::min({job.frameArea.left, job.frameArea.top, job.outputWidth,
+                                job.outputHeight}),
+                      0);
             if (int64_t{job.outputWidth} * job.outputHeight > kLargest) continue;
             FinalImage image(job);
             if (!image.Start().empty()) continue;

@@ -122,6 +122,13 @@ TEST_F(SessionJobTest, FindsAreaAndSizeOfFrames) {
          {0, 0, 600, 300},
          {0, 0, 1, 1},
          {1, 1}},
+        {"far too large a number, too",
+         {0, 0, 2, 1},
+         3e38f,
+         8,
+         {0, 0, 600, 300},
+         {0, 0, 1, 1},
+         {1, 1}},
     };
     for (const Case& c : cases) {
         FrameSettings frame = WholeFrame(c.percent);
