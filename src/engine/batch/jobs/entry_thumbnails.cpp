@@ -120,6 +120,14 @@ PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
     return Turn(RenderPreviewPicture(picture, frame), orientation);
 }
 
+// Makes the entry current, unless its picture is a camera raw file that isn't decoded yet.
+bool OpenQuickly(JobEntry& entry, LentSession& loan) {
+    const bool isQuick =
+        entry.HasFile() && (ImageFileKindByName(entry.path) != FileKind::kCameraRaw ||
+                            IsFileInCache(entry.path));
+    return isQuick && loan.Open(entry.path) == kNoImageError && MakeEntryCurrent(entry);
+}
+
 }  // namespace
 
 void RenderThumbnailFromPreview(JobEntry& entry) {
@@ -145,6 +153,14 @@ void ReorientThumbnail(Orientation before, JobEntry& entry) {
     }
 }
 
+void FitEntries(const std::vector<JobEntry*>& entries) {
+    if (entries.empty()) return;
+    LentSession loan;
+    for (JobEntry* const entry : entries) {
+        if (OpenQuickly(*entry, loan)) ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
+    }
+}
+
 void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::milliseconds time) {
     if (entries.empty()) return;
     const auto end = std::chrono::steady_clock::now() + time;
@@ -152,12 +168,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
     for (JobEntry* const entry : entries) {
         if (std::chrono::steady_clock::now() > end) return;
         entry->corrected = entry->thumbnail;
-        // Camera raw files would have to be decoded first.
-        const bool isQuick =
-            entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
-                                 IsFileInCache(entry->path));
-        if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
-        if (!MakeEntryCurrent(*entry)) continue;
+        if (!OpenQuickly(*entry, loan)) continue;
         ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
         FrameSettings& frame = CurrentFrame();
         MeasureNewFilmBase(frame);  // nobody has seen dropped files

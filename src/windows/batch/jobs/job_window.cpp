@@ -453,11 +453,13 @@ void JobWindow::CopySettings() {
         if (place == *edited) continue;
         JobEntry& entry = gJob->entries[place];
         CopyEntryGroups(*groups, from, entry);
+        entry.corrected = nullptr;  // those that aren't made now follow after the edit
         changed.push_back(&entry);
     }
     {
         const MainWindowRest rest;
-        RefreshEntries(changed);
+        FitEntries(changed);
+        RefreshEntries(changed, std::chrono::seconds(1));
     }
     gJob->isModified = true;
     Refresh();
