@@ -89,7 +89,7 @@ TEST_F(FrameEdits, NewFramesKeepThePixelsOfThePicture) {
     defaults.inputResolution = 150;
     defaults.scaleX = defaults.scaleY = 30;
     WritableFrameSource().xResolution = 300;
-    const FrameSettings& frame = AddFrame(frames, defaults, {0, 0, 1, 1});
+    const FrameSettings frame = AddFrame(frames, defaults, {0, 0, 1, 1});
     EXPECT_EQ(frame.lockPixelDimension, 1);
     EXPECT_EQ(frame.scaleX, 200);
     WritableFrameSource() = {};

@@ -85,7 +85,7 @@ TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
         ASSERT_EQ(OpenPicture(second), SwitchResult::kSwitched);
         EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, 40);
         EXPECT_EQ(LoadText(CurrentFrame().outputName), "second");
-        const FrameSettings& added = AddFrame(gFrameList, gDefaultFrameSettings, {0, 0, 1, 1});
+        const FrameSettings added = AddFrame(gFrameList, gDefaultFrameSettings, {0, 0, 1, 1});
         EXPECT_EQ(LoadText(added.outputName), "");
         EXPECT_EQ(added.toneBlocks[1].shadowPoint, 40);
 
