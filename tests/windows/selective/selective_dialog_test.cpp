@@ -138,7 +138,7 @@ TEST_F(SelectiveDialogTest, LayersKeepTheirTablesInAnyOrderOfSteps) {
         std::vector<int> values{0};  // one for each layer, in the first field of either form
         size_t current = 0;
         bool isTyping = false;  // what is typed in one go is one step for undo
-        std::vector<int> undoValues = values;
+        std::vector<int> undoValues{0};
         size_t undoCurrent = 0;
         const auto keep = [&] { undoValues = values, undoCurrent = current, isTyping = false; };
         for (int step = 0; step < 150; ++step) {
