@@ -1,4 +1,5 @@
 // Dialogs of the desktop in which a person chooses files and colours.
+#include "platform/base/volumes.h"
 #include "platform/qt/layer.h"
 #include "platform/services.h"
 
@@ -81,10 +82,31 @@ void SetLooks(QFileDialog& dialog) {
         }
         list->header()->setStretchLastSection(true);
     }
+    if (auto* columns = dialog.findChild<QSplitter*>()) {
+        columns->setSizes({ToQtUnits(140), ToQtUnits(800)});  // room for the names of disks
+    }
     if (!dialog.windowTitle().isEmpty()) return;
     dialog.setWindowTitle(dialog.acceptMode() == QFileDialog::AcceptSave
                               ? QFileDialog::tr("Save As")
                               : QFileDialog::tr("Open"));
+}
+
+// With the disks that are plugged in beside the list. They are taken out afterwards, since Qt keeps
+// that column for all programs.
+bool RunWithDisks(QFileDialog& dialog, HWND owner) {
+    QList<QUrl> disks;
+    for (const std::string& volume : ListRemovableVolumes()) {
+        disks << QUrl::fromLocalFile(QDir::cleanPath(ToQt(volume)));
+    }
+    const auto withoutDisks = [&] {
+        QList<QUrl> places = dialog.sidebarUrls();
+        places.removeIf([&](const QUrl& place) { return disks.contains(place); });
+        return places;
+    };
+    dialog.setSidebarUrls(withoutDisks() + disks);
+    const bool isChosen = RunQtDialog(dialog, owner);
+    dialog.setSidebarUrls(withoutDisks());
+    return isChosen;
 }
 
 }  // namespace
@@ -118,7 +140,7 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
     SetLooks(dialog);
     if (spec.preview) AddPreview(dialog, spec);
     if (spec.places) AddPlaces(dialog, *spec.places);
-    if (!RunQtDialog(dialog, spec.owner)) return paths;
+    if (!RunWithDisks(dialog, spec.owner)) return paths;
     // The dialog answers the filter as it shows it: with or without its patterns.
     const QString chosen = dialog.selectedNameFilter();
     for (int i = 0; i < filters.size(); ++i) {
@@ -139,7 +161,7 @@ std::string ChooseFolder(HWND owner, std::string_view title, std::string_view fo
     dialog.setFileMode(QFileDialog::Directory);
     dialog.setOption(QFileDialog::ShowDirsOnly);
     SetLooks(dialog);
-    if (!RunQtDialog(dialog, owner)) return {};
+    if (!RunWithDisks(dialog, owner)) return {};
     return FromQt(dialog.selectedFiles().value(0));
 }
 

@@ -390,6 +390,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             ShowDeleteMenu();
             return true;
         case kFolderCombo:
+            if (notification == CBN_DROPDOWN) m_folderTree->FillCombo();
             if (notification == CBN_SELCHANGE) m_folderTree->OnComboSelect();
             return true;
         case kNewAlbum:

@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "engine/settings/session_stores.h"
+#include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "platform/transfer.h"
@@ -292,6 +293,20 @@ TEST_F(FolderTreeTest, DoubleClickOpensAFolderAndTheBoxLeadsBack) {
     ComboSelect(dialog.Window(), kCombo, 1);
     dialog.tree->OnComboSelect();
     EXPECT_EQ(dialog.tree->GetRootPath(), "/");
+}
+
+TEST_F(FolderTreeTest, TheBoxLeadsToDisksThatArePluggedIn) {
+    TreeDialog dialog;
+    Fill(dialog);
+    test::UseRemovableVolumes({m_temp.File("a") + "/", m_temp.File("a&b") + "/"});
+    dialog.tree->FillCombo();
+    constexpr int kSecondBehindCommands = 7;
+    const int root = ComboGetSelection(dialog.Window(), kCombo);
+    EXPECT_EQ(ComboGetItemText(dialog.Window(), kCombo, root + kSecondBehindCommands), "a&b");
+    ComboSelect(dialog.Window(), kCombo, root + kSecondBehindCommands);
+    dialog.tree->OnComboSelect();
+    EXPECT_EQ(dialog.tree->GetRootPath(), m_temp.File("a&b"));
+    test::UseRemovableVolumes({});
 }
 
 TEST_F(FolderTreeTest, KeepsFavourites) {

@@ -8,6 +8,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/lighttable/favorite_folders.h"
 #include "engine/settings/session_stores.h"
+#include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/combo_boxes.h"
@@ -151,7 +152,8 @@ void FolderTreeView::RemoveNodeByPath(const std::string& path) {
 }
 
 // --- Combo box ------------------------------------------------------------------------------
-// The folders from "/" down to the root, then what can be done with favourites, then these.
+// The folders from "/" down to the root, then what can be done with favourites, then the disks that
+// are plugged in, which few people find below "/", and the favourites.
 
 void FolderTreeView::FillCombo() {
     if (!m_place.combo) return;
@@ -178,8 +180,17 @@ void FolderTreeView::FillCombo() {
     add(LoadString(kAddRootText), 0);
     add(LoadString(kAddCurrentText), m_current == m_root ? kComboGreyedBit : 0);
     add(LoadString(kDeleteText), favorites.empty() ? kComboGreyedBit : 0);
-    if (!favorites.empty()) add(" ", kComboSeparator);
-    for (const FavoriteFolder& favorite : favorites) add(favorite.name, 0);
+    m_comboPlaces.clear();
+    const auto addPlace = [&](const std::string& path, const std::string& name) {
+        if (m_comboPlaces.empty()) add(" ", kComboSeparator);
+        m_comboPlaces.push_back(path);
+        add(name, 0);
+    };
+    for (const std::string& volume : ListRemovableVolumes()) {
+        const std::string path = NormalizePath(volume);
+        addPlace(path, ExtractPathFileName(path));
+    }
+    for (const FavoriteFolder& favorite : favorites) addPlace(favorite.path, favorite.name);
 
     ComboReset(m_parent, m_place.combo);
     m_comboEntries.clear();
@@ -209,12 +220,10 @@ void FolderTreeView::OnComboCommand(int command) {
     const auto entry = static_cast<size_t>(m_ancestorCount + command - 1);
     ComboSelect(m_parent, m_place.combo, m_ancestorCount);
     if (m_comboEntries[entry].flags & kComboGreyedBit) return;
-    const int favorite = command - static_cast<int>(Command::kSecondSeparator) - 1;
-    if (favorite >= 0) {
-        const std::vector<FavoriteFolder> favorites = ListFavoriteFolders(gPreferenceFile);
-        if (favorite < static_cast<int>(favorites.size())) {
-            OpenFolder(favorites[favorite].path);
-        }
+    const int place = command - static_cast<int>(Command::kSecondSeparator) - 1;
+    if (place >= 0) {
+        const std::string path = m_comboPlaces[place];  // opening it fills the list anew
+        OpenFolder(path);
         return;
     }
     switch (static_cast<Command>(command)) {

@@ -138,6 +138,8 @@ class FolderTreeView {
     bool HandleScrollMessage(int code, HWND bar);
     bool TurnWheel(double notches);
     void OnComboSelect();
+    // Also before the list opens, since disks come and go.
+    void FillCombo();
 
  protected:
     // The rows directly in a folder.
@@ -177,7 +179,6 @@ class FolderTreeView {
     void RowsChanged(bool reset);
 
     bool OpenFolder(const std::string& path);
-    void FillCombo();
     void OnComboCommand(int command);
 
     HWND m_parent;
@@ -200,6 +201,7 @@ class FolderTreeView {
     std::chrono::steady_clock::time_point m_lastClickTime;
 
     std::vector<IconListEntry> m_comboEntries;
+    std::vector<std::string> m_comboPlaces;  // disks and favourites, at the end of the list
     int m_ancestorCount = 0;  // the first entries of the combo box; the last one is the root
 };
 
