@@ -16,4 +16,8 @@ bool IsTimerRunning(HWND window, uintptr_t id);
 // Ends the time of the timers that a control has by itself: a bar that is held goes on moving.
 void FireOwnTimers(HWND control);
 
+// When the next clicks come, in ms: two close to each other are a double click. 0: long after the
+// last one.
+void SetClickTime(int milliseconds);
+
 }  // namespace qm::test

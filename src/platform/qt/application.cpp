@@ -294,6 +294,33 @@ void FollowState(const QEvent& event) {
     }
 }
 
+// People who double-click on everything mean neither what a dialog has covered nor the list that
+// has just opened: the second click counts only where the first one went.
+bool IsStrayClick(const QWindow* window, const QEvent& event) {
+    static struct {
+        QPointer<const QWindow> window;
+        QPointer<const QWidget> popup;
+        QPoint place;
+        quint64 time;  // ms; 0: none yet, or unknown
+    } first{};
+    static bool isStray = false;  // until the button is released
+    if (event.type() == QEvent::MouseButtonRelease) return std::exchange(isStray, false);
+    if (event.type() != QEvent::MouseButtonPress && event.type() != QEvent::MouseButtonDblClick) {
+        return false;
+    }
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    const QPoint place = click.globalPosition().toPoint();
+    const QWidget* const popup = QApplication::activePopupWidget();
+    const QStyleHints* const hints = QGuiApplication::styleHints();
+    const bool isSecond =
+        first.time != 0 &&
+        click.timestamp() - first.time < quint64(hints->mouseDoubleClickInterval()) &&
+        (place - first.place).manhattanLength() < hints->mouseDoubleClickDistance();
+    isStray = isSecond && (window != first.window || popup != first.popup);
+    if (!isStray) first = {window, popup, place, click.timestamp()};
+    return isStray;
+}
+
 Window* TopLevelOf(const QWindow* window) {
     for (HWND handle : Windows().All()) {
         Window* found = Find(handle);
@@ -596,6 +623,7 @@ bool FilterWindowInput(QWindow* window, QEvent* event) {
     if (isDrop || event->isSinglePointEvent()) gMouseWindow = window;
     if (event != gReplayed && !isDrop) {
         FollowState(*event);
+        if (IsStrayClick(window, *event)) return true;
         if (gPolling || !gKept.empty()) {
             Keep(window, *event);
             if (event->type() == QEvent::Close) event->ignore();

@@ -51,6 +51,7 @@ Qt::KeyboardModifiers ModifiersOf(unsigned keys) {
 }
 
 Qt::MouseButtons gHeld;
+int gClickTime = 0;
 
 // Events go through the window, as those of a real mouse do.
 void Send(HWND handle, POINT point, QEvent::Type type, Qt::MouseButton button, unsigned keys = 0) {
@@ -68,6 +69,7 @@ void Send(HWND handle, POINT point, QEvent::Type type, Qt::MouseButton button, u
     const QPointF inWindow = widget->mapTo(widget->window(), local);
     const QPointF global = widget->window()->geometry().topLeft() + inWindow;
     QMouseEvent event(type, inWindow, inWindow, global, button, gHeld, ModifiersOf(keys));
+    event.setTimestamp(gClickTime);
     QCoreApplication::sendEvent(widget->window()->windowHandle(), &event);
     DeleteTrash();
 }
@@ -268,6 +270,8 @@ void Script(std::vector<Input> inputs) {
     Test().script = std::move(inputs);
     Test().keys.clear();
 }
+
+void SetClickTime(int milliseconds) { gClickTime = milliseconds; }
 
 void KeysDown(std::vector<int> keys) { Test().keys = std::move(keys); }
 

@@ -37,6 +37,7 @@
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/held_button.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/dialogs/input.h"
 #include "windows/kit/dialogs/timers.h"
@@ -142,6 +143,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
 
     std::optional<PictureRequests> m_requests;
     std::optional<CompanionCommands> m_companion;
+    DoubleClicks m_clicks{GetDoubleClickTime()};
     bool m_isEnding = false;  // the other windows are closed first
     bool m_delivers = false;
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
@@ -267,6 +269,9 @@ bool MainDialog::OnDestroy() {
 // Closing a window by mistake must not end the session, so Escape isn't a command here (OnKey).
 bool MainDialog::OnCommand(int control, int notification) {
     if (notification != BN_CLICKED && notification != 1) return false;
+    // A double click deletes one frame, not the next one, too.
+    const bool isSecond = m_clicks.IsSecond(control);
+    if (control == kDeleteFrameCommand && isSecond) return true;
     RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
     return true;
 }

@@ -119,6 +119,26 @@ TEST_F(MessagesTest, ClicksOnStaticsPicturesAndDisabledButtonsReachTheDialog) {
     }
 }
 
+TEST_F(MessagesTest, TheSecondHalfOfADoubleClickGoesToNoOtherWindow) {
+    const HWND above = CreateDialogParam(90010, nullptr, nullptr);
+    for (const HWND window : {m_dialog, above})
+        SetWindowPos(window, nullptr, 9, 9, 0, 0, SWP_NOSIZE);
+    ShowWindow(above, SW_SHOW);
+    test::Pump();
+    test::SetClickTime(1000);
+    test::Click(GetDlgItem(above, 12));
+    DestroyWindow(above);
+    test::SetClickTime(1150);
+    test::Click(Item(12));
+    EXPECT_TRUE(gSeen.empty());
+    test::SetClickTime(2000);
+    test::Click(Item(12));
+    EXPECT_EQ(gSeen.size(), 2U);
+    test::Click(Item(12));
+    EXPECT_EQ(gSeen.size(), 4U) << "the window that was clicked on gets both";
+    test::SetClickTime(0);
+}
+
 TEST_F(MessagesTest, PollingLetsADragBeAPlainLoopAndKeepsOtherInputForLater) {
     // A drag of three steps, and a click on OK while it goes on.
     test::Script({{{10, 10}, {VK_LBUTTON}},

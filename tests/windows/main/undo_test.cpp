@@ -142,6 +142,18 @@ TEST_F(UndoTest, AClickTakesNothingAway) {
     });
 }
 
+// Undo brings only the last one back.
+TEST_F(UndoTest, ADoubleClickDeletesOneFrame) {
+    RunSession([](HWND window) {
+        MakeTwoFrames();
+        gFrameList.push_back(gFrameList.back());
+        const HWND tool = GetDlgItem(window, kDeleteFrameCommand);
+        test::Click(tool);
+        test::Click(tool);
+        EXPECT_EQ(gFrameList.size(), 2);
+    });
+}
+
 TEST_F(UndoTest, CancelLeavesTheStepFromBefore) {
     RunSession([](HWND) {
         Sharpen(77);
