@@ -19,6 +19,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/base/bytes/written_size.h"
 #include "engine/formats/byte_source.h"
 #include "engine/formats/jpeg_codec.h"
 
@@ -81,7 +82,7 @@ class JpegSource : public jpeg_source_mgr {
         resync_to_restart = jpeg_resync_to_restart;
         fill_input_buffer = [](j_decompress_ptr object) -> boolean {
             auto* source = static_cast<JpegSource*>(object->src);
-            const size_t count = source->m_source->ReadAt(source->m_position, source->m_buffer);
+            const size_t count = source->ReadWritten();
             source->m_position += static_cast<int64_t>(count);
             source->next_input_byte = source->m_buffer.data();
             source->bytes_in_buffer = count;
@@ -105,6 +106,19 @@ class JpegSource : public jpeg_source_mgr {
     int64_t Position() const { return m_position - static_cast<int64_t>(bytes_in_buffer); }
 
  private:
+    // The library would take the zeros of a copy that was broken off for a part of the picture.
+    size_t ReadWritten() {
+        const size_t count = m_source->ReadAt(m_position, m_buffer);
+        if (count == 0 || m_buffer[count - 1] != 0) return count;
+        const int64_t end = FindWrittenSize(m_source->Size(), [&](int64_t from, int64_t to) {
+            std::array<uint8_t, 4096> block;
+            const auto part = std::span(block).first(static_cast<size_t>(to - from));
+            return m_source->ReadExactly(from, part) && std::ranges::count(part, 0) == to - from;
+        });
+        return static_cast<size_t>(
+            std::clamp<int64_t>(end - m_position, 0, static_cast<int64_t>(count)));
+    }
+
     std::shared_ptr<const ByteSource> m_source;
     int64_t m_position;
     std::array<uint8_t, 65536> m_buffer;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
+#include <iterator>
 #include <optional>
 
 #include "engine/base/threads/parallel.h"
@@ -15,7 +17,8 @@ constexpr size_t kSignatureSize = 31;  // bytes 255
 constexpr uint32_t kResolution = 72;
 constexpr int kPlanes = 3;
 
-// The packs that files have from a certain size on, the largest first.
+// The packs that files have from a certain size on, the largest first. The smaller ones end a short
+// way before the next.
 struct Pack {
     int64_t leastFileSize;
     int64_t position;
@@ -132,6 +135,7 @@ class Level {
     int32_t m_width;
     int32_t m_height;
     std::array<Table, kPlanes> m_tables;
+    size_t m_planes = 1;  // the level may have luma alone
     BitReader<false> m_bits;
     int32_t m_row = -1;  // none was begun
     int32_t m_column = 0;
@@ -147,6 +151,7 @@ int64_t Level::ReadTables(int64_t position) {
     for (Table& table : m_tables) {
         const int last = byte();
         if (last == 0) break;
+        m_planes = static_cast<size_t>(&table - m_tables.data()) + 1;
         for (int i = 0; i <= last; ++i) {
             const int length = byte() + 1;
             int code = byte() << 8;
@@ -177,7 +182,7 @@ void Level::Add(const Rows<uint8_t>& pixels, int difference) const {
 bool Level::Apply(const Rows<uint8_t>* pixels) {
     constexpr uint32_t kRowMark = 0xFFFFFE;  // 24 bits
     constexpr uint32_t kEndMark = 0xFFFFFFFF;
-    bool hasLastRow = false;
+    std::array<bool, kPlanes> hasLastRow{};
     while (m_bits.Missing() == 0) {
         const uint32_t next = m_bits.Peek(32);
         if (next == kEndMark) return true;
@@ -205,9 +210,10 @@ bool Level::Apply(const Rows<uint8_t>* pixels) {
         if (pixels && code.value != 0) Add(*pixels, code.value);
         m_bits.Skip(code.length);
         ++m_column;
-        hasLastRow = hasLastRow || (m_row >= m_height - 2 && m_column == width);
+        if (m_row >= m_height - 2 && m_column == width) hasLastRow[m_plane] = true;
     }
-    return hasLastRow;
+    // The end mark may be missing.
+    return std::ranges::all_of(std::span(hasLastRow).first(m_planes), std::identity());
 }
 
 // What the file holds, found in one way for its description and its rows.
@@ -222,7 +228,9 @@ Contents FindContents(std::span<const uint8_t> file) {
     const auto size = std::ssize(file);
     const auto pack =
         std::ranges::find_if(kPacks, [&](const Pack& it) { return size >= it.leastFileSize; });
-    if (pack == kPacks.end()) return {.isCut = true};
+    // The next larger one was begun.
+    const bool isCut = pack != kPacks.begin() && size > std::prev(pack)->position;
+    if (pack == kPacks.end() || isCut) return {.isCut = true};
     Contents contents{.pack = *pack};
     if (pack != kPacks.begin() || size <= kFirstLevel) return contents;
     Level first(file, kFirstLevel, pack->width * 2, pack->height * 2);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <fstream>
+#include <random>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
@@ -113,6 +114,45 @@ TEST(ImageReader, TellsWhereAFileWasCutOff) {
         result = reader->ReadRowChannel(kMadeHeight, 0, channel, row, delivered);
         EXPECT_EQ(result, kReadBadData);
         EXPECT_EQ(row[3], 0);
+    }
+}
+
+// Programs that copy often reserve the room first. In fine pictures the zeros there would do for
+// all rows.
+TEST(JpegReader, TellsWhereACopyWasBrokenOff) {
+    constexpr int32_t kSide = 400;
+    for (const bool isProgressive : {false, true}) {
+        SCOPED_TRACE(isProgressive);
+        std::vector<uint8_t> file;
+        const auto encoder = StartJpegEncoder<uint8_t>(
+            {.width = kSide, .height = kSide, .quality = 100, .progressive = isProgressive},
+            [&](std::span<const uint8_t> bytes) {
+                AppendBytes(file, bytes);
+                return true;
+            });
+        std::minstd_rand random(3);
+        std::vector<uint8_t> row(kSide * 3);
+        for (int32_t y = 0; y < kSide; ++y) {
+            for (uint8_t& sample : row) sample = static_cast<uint8_t>(random() >> 8);
+            ASSERT_TRUE(encoder->WriteRow(row));
+        }
+        ASSERT_TRUE(encoder->Finish());
+        const auto readRow = [&](const std::vector<uint8_t>& bytes, int32_t number) {
+            const auto reader = OpenMade("jpeg", bytes);
+            EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
+            EXPECT_EQ(reader->StartRows(0), kNoImageError);
+            int32_t delivered = 0;
+            return reader->ReadRowChannel(number, 0, 0, row, delivered);
+        };
+        // Files that were rescued from a card end in zeros, too.
+        std::vector<uint8_t> padded = file;
+        padded.resize(padded.size() + 50000);
+        EXPECT_EQ(readRow(padded, kSide), kNoImageError);
+        std::vector<uint8_t> broken = file;
+        std::fill(broken.begin() + ptrdiff_t(file.size() * 6 / 10 / 4096 * 4096), broken.end(),
+                  uint8_t{0});
+        EXPECT_EQ(readRow(broken, kSide), kReadBadData);
+        if (!isProgressive) EXPECT_EQ(readRow(broken, kSide / 2), kNoImageError);
     }
 }
 

@@ -278,16 +278,29 @@ class BitWriter {
 };
 
 void AppendPhotoCdLevel(std::vector<uint8_t>& file, int32_t width, int32_t height, bool isAll) {
-    // Luma has "0" for no difference and "10" for 10; there are no tables for chroma.
-    for (const uint8_t byte : {1, 0, 0, 0, 0, 1, 0x80, 0, 10, 0}) file.push_back(byte);
+    // "0" for no difference and "10" for 10. Only the last level has tables for chroma.
+    const int planes = isAll ? 1 : 3;
+    for (int plane = 0; plane < planes; ++plane) {
+        for (const uint8_t byte : {1, 0, 0, 0, 0, 1, 0x80, 0, 10}) file.push_back(byte);
+    }
+    if (planes == 1) file.push_back(0);
     BitWriter bits(file);
-    for (int32_t y = 0; y < height; ++y) {
+    const auto beginRow = [&](int plane, int32_t y) {
         bits.Align();
         bits.Add(0xFFFFFE, 24);
-        bits.Add(static_cast<uint32_t>(y) << 1, 16);
+        bits.Add(static_cast<uint32_t>(plane) << 14 | static_cast<uint32_t>(y) << 1, 16);
+    };
+    for (int32_t y = 0; y < height; ++y) {
+        beginRow(0, y);
         for (int32_t x = 0; x < width; ++x) {
             const bool isLighter = isAll || x % 4 == y % 4;
             bits.Add(isLighter ? 2 : 0, isLighter ? 2 : 1);
+        }
+    }
+    for (int plane = 1; plane < planes; ++plane) {
+        for (int32_t y = 0; y < height; y += 2) {
+            beginRow(plane + 1, y);
+            for (int32_t x = 0; x < width / 2; ++x) bits.Add(0, 1);
         }
     }
     bits.Align();

@@ -39,13 +39,26 @@ TEST(PhotoCd, RefinesTheBaseByItsLevels) {
 
 TEST(PhotoCd, RefusesFilesThatEndInsideAPicture) {
     const std::vector<uint8_t> whole = MakePhotoCd(1);
-    for (const size_t size : {size_t{0xA000}, size_t{0xC2001}, whole.size() / 10 * 9}) {
+    for (const size_t size : {size_t{0xA000}, size_t{0x20000}, size_t{0x73800}, size_t{0xC2001},
+                              whole.size() / 10 * 9}) {
         PhotoCdReader reader(MakeMemorySource({whole.begin(), whole.begin() + ptrdiff_t(size)}));
         EXPECT_EQ(reader.ReadImageInfo(nullptr), kReadBadData) << size;
     }
     // Without its end mark the level is whole.
     PhotoCdReader reader(MakeMemorySource({whole.begin(), whole.end() - 4}));
     EXPECT_EQ(reader.ReadImageInfo(nullptr), kNoImageError);
+    // Files may have been cut to a smaller picture.
+    for (const size_t size : {size_t{0xB000}, size_t{0x2F800}, size_t{0xC0000}}) {
+        PhotoCdReader smaller(MakeMemorySource({whole.begin(), whole.begin() + ptrdiff_t(size)}));
+        EXPECT_EQ(smaller.ReadImageInfo(nullptr), kNoImageError) << size;
+    }
+    // The light is there, half of the colours isn't.
+    std::vector<uint8_t> withColors = MakePhotoCd(2);
+    withColors.resize(withColors.size() - 3072 * 2048 / 4 / 8);
+    PhotoCdReader half(MakeMemorySource(withColors));
+    half.SetColors(PlainColors());
+    ASSERT_EQ(half.ReadImageInfo(nullptr), kNoImageError);
+    EXPECT_EQ(half.StartRows(0), kReadBadData);
 }
 
 TEST(PhotoCd, ShowsTheColorsOfARealPicture) {

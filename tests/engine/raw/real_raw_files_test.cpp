@@ -97,6 +97,22 @@ TEST_F(RealRawFiles, LoadTheSamplesThatAnotherProgramFinds) {
     }
 }
 
+// Its room was reserved before.
+TEST_F(RealRawFiles, AreNoPicturesWhenTheirCopyWasBrokenOff) {
+    for (const char* const name : {"blackmagic_pocket.dng", "DC120_plain.KDC", "G2_0304.CRW"}) {
+        SCOPED_TRACE(name);
+        std::vector<uint8_t> file = *ReadWholeFile(File(name));
+        for (const bool isWhole : {true, false}) {
+            std::optional<RawDescription> raw = DescribeRawFile(File(name));
+            ASSERT_TRUE(raw);
+            RawImageBuffer image;
+            RawProgress progress;
+            EXPECT_EQ(LoadRaw(*raw, file, image, progress), isWhole);
+            std::fill(file.begin() + ptrdiff_t(file.size() * 6 / 10), file.end(), uint8_t{0});
+        }
+    }
+}
+
 TEST_F(RealRawFiles, LookLikeTheCamerasOwnPictures) {
     for (const CrwFile& file : kCrwFiles) {
         SCOPED_TRACE(file.name);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/bytes/written_size.h"
 #include "engine/raw/camera_models.h"
 
 namespace qm {
@@ -88,6 +89,17 @@ std::endian ByteOrderOf(int32_t modelId, std::span<const uint8_t> file) {
     return isLittle ? std::endian::little : std::endian::big;
 }
 
+// Without what a copy that was broken off has reserved. No sensor is so dark and so free of noise
+// that it gives this many zeros.
+std::span<const uint8_t> WrittenPart(std::span<const uint8_t> file) {
+    constexpr size_t kManyZeros = 65536;
+    const auto end =
+        static_cast<size_t>(FindWrittenSize(std::ssize(file), [&](int64_t from, int64_t to) {
+            return std::ranges::count(file.subspan(from, to - from), 0) == to - from;
+        }));
+    return file.size() - end >= kManyZeros ? file.first(end) : file;
+}
+
 }  // namespace
 
 bool LoadRaw(RawDescription& raw, std::span<const uint8_t> file, RawImageBuffer& image,
@@ -98,7 +110,7 @@ bool LoadRaw(RawDescription& raw, std::span<const uint8_t> file, RawImageBuffer&
         !CanHold(raw, *loader, size) || !image.Allocate(raw.width, raw.height, raw.filters)) {
         return false;
     }
-    RawData data(file, ByteOrderOf(raw.modelId, file));
+    RawData data(WrittenPart(file), ByteOrderOf(raw.modelId, file));
     data.Seek(raw.dataOffset);
     RawLoad load{raw, image, data, progress};
     if (!loader->load(load)) return false;
