@@ -100,13 +100,19 @@ MoveResult TransferPicture(const std::string& from, const std::string& to, bool 
     return result;
 }
 
-std::optional<std::string> TransferPictureToFreeName(const std::string& from,
-                                                     const std::string& wanted, bool isMove,
-                                                     const CopyProgress& progress) {
+std::optional<std::string> TransferPictureIntoFolder(const std::string& from,
+                                                     const std::string& folder, bool isMove,
+                                                     const CopyProgress& progress,
+                                                     const PhotographFiles& photograph) {
     const std::optional<std::string> companion = FindCompanion(from);
     const auto isTaken = [&](const std::string& path) {
-        return GetFileStatus(path) || (companion && GetFileStatus(FollowingPath(*companion, path)));
+        return GetFileStatus(path) || !IsFreeForAll(photograph, path) ||
+               (companion && GetFileStatus(FollowingPath(*companion, path)));
     };
+    const PathPieces pieces = SplitPath(from);
+    const std::string wanted = (folder.ends_with('/') ? folder : folder + "/") +
+                               (photograph.newName.empty() ? pieces.name : photograph.newName) +
+                               pieces.extension;
     for (int attempt = 0; attempt < kMostNames; ++attempt) {
         const std::string target = isTaken(wanted) ? MakeUniqueFileName(wanted, isTaken) : wanted;
         const MoveResult result = TransferPicture(from, target, isMove, progress);

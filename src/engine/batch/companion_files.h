@@ -6,6 +6,7 @@
 #include <string>
 
 #include "engine/base/files/file_moves.h"
+#include "engine/batch/photographs.h"
 
 namespace qm {
 
@@ -22,9 +23,11 @@ enum class Companions { kThumbnails, kThumbnailsAndJpegs };
 MoveResult TransferPicture(const std::string& from, const std::string& to, bool isMove,
                            const CopyProgress& progress = {},
                            Companions companions = Companions::kThumbnails);
-// The same under this path or a free one like it, which is answered. Nothing when that fails.
-std::optional<std::string> TransferPictureToFreeName(const std::string& from,
-                                                     const std::string& wanted, bool isMove,
-                                                     const CopyProgress& progress = {});
+// The same into a folder, where it keeps the name of its photograph or gets a free one like it. The
+// new path is answered, nothing when that fails.
+std::optional<std::string> TransferPictureIntoFolder(const std::string& from,
+                                                     const std::string& folder, bool isMove,
+                                                     const CopyProgress& progress = {},
+                                                     const PhotographFiles& photograph = {});
 
 }  // namespace qm

@@ -200,8 +200,7 @@ bool IsFinished(HotFolderSettings folder, const std::string& path) {
 
 // Names of cameras repeat, so a file that lies there keeps its own.
 bool MoveInto(const std::string& folder, const std::string& path) {
-    return TransferPictureToFreeName(path, InFolder(folder, ExtractPathFileName(path)), true)
-        .has_value();
+    return TransferPictureIntoFolder(path, folder, true).has_value();
 }
 
 bool DeleteWithCompanion(const std::string& path) {

@@ -1,7 +1,6 @@
 #include "engine/batch/move_and_rename.h"
 
 #include <algorithm>
-#include <map>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
@@ -10,6 +9,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/file_name_template.h"
+#include "engine/batch/photographs.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -46,39 +46,9 @@ class NewNames {
     bool m_countsOn = false;
 };
 
-// People know the raw file and the JPEG file of one photograph by their common name, so both get
-// the same new one.
-struct PhotographFiles {
-    std::vector<std::string> waiting;
-    std::string newName;  // of those before, without extension
-};
-
-// By the path without extension.
-class Photographs {
- public:
-    explicit Photographs(const std::vector<std::string>& files) {
-        for (const std::string& file : files) Of(file).waiting.push_back(file);
-    }
-    PhotographFiles& Of(const std::string& file) {
-        const PathPieces pieces = SplitPath(file);
-        return m_photographs[pieces.folder + ToUpperAscii(pieces.name)];
-    }
-
- private:
-    std::map<std::string, PhotographFiles> m_photographs;
-};
-
 std::string FirstName(const std::string& file, const PhotographFiles& photograph, NewNames& names) {
     return photograph.newName.empty() ? names.Next(file)
                                       : photograph.newName + SplitPath(file).extension;
-}
-
-bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path) {
-    const PathPieces pieces = SplitPath(path);
-    return std::ranges::none_of(photograph.waiting, [&](const std::string& file) {
-        const std::string other = pieces.folder + pieces.name + SplitPath(file).extension;
-        return other != file && GetFileStatus(other) && !IsOtherSpelling(other, file);
-    });
 }
 
 }  // namespace
@@ -163,8 +133,7 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
                 moved = TransferPicture(file, path, isMove, progress, companionsOf(file));
             }
             if (moved == MoveResult::Done) {
-                std::erase(photograph.waiting, file);
-                photograph.newName = SplitPath(path).name;
+                photographs.Leave(file, path);
                 return path;
             }
             if (moved == MoveResult::Failed) break;

@@ -24,6 +24,7 @@ DroppedFiles CopyDroppedFiles(const std::vector<std::string>& files, const std::
     const std::string start = folder.ends_with('/') ? folder : folder + "/";
     const int count = static_cast<int>(files.size());
     DroppedFiles result;
+    Photographs photographs(files);
     const ProgressScope scope(kCopyingFiles);
     for (int i = 0; i < count && !result.wasCancelled; ++i) {
         const std::string& source = files[i];
@@ -42,8 +43,9 @@ DroppedFiles CopyDroppedFiles(const std::vector<std::string>& files, const std::
             continue;
         }
         if (isMove && AreSameFile(SplitPath(source).folder, start)) continue;
-        const std::optional<std::string> target = TransferPictureToFreeName(
-            file, start + ExtractPathFileName(file), isMove && !isLink, step);
+        const std::optional<std::string> target = TransferPictureIntoFolder(
+            file, folder, isMove && !isLink, step, photographs.Of(source));
+        photographs.Leave(source, target.value_or(""));
         if (target && isMove && isLink && unlink(source.c_str()) != 0) {
             // What can't be taken away wasn't moved; two pictures would surprise the person.
             const std::vector<std::string> stores = FindStoresOf({*target});

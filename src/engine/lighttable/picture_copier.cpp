@@ -26,7 +26,8 @@ struct PictureCopier::State {
     mutable std::mutex lock;
     std::condition_variable changed;
     std::deque<PictureToCopy> waiting;
-    std::string current;  // the source that is being copied
+    Photographs photographs;  // of `waiting` and `current`
+    std::string current;      // the source that is being copied
     std::vector<std::string> failed;
     int done = 0;
     bool isEnding = false;
@@ -37,6 +38,7 @@ struct PictureCopier::State {
         LowerThreadPriority(1);
         for (;;) {
             PictureToCopy picture;
+            PhotographFiles photograph;
             int64_t total;
             {
                 std::unique_lock held(lock);
@@ -46,14 +48,16 @@ struct PictureCopier::State {
                 picture = std::move(waiting.front());
                 waiting.pop_front();
                 current = picture.source;
+                photograph = photographs.Of(current);
                 dropsCurrent = false;
             }
-            Copy(picture, total);
-            Finish();
+            Finish(Copy(picture, photograph, total));
         }
     }
 
-    void Copy(const PictureToCopy& picture, int64_t total) {
+    // Answers where the copy is; empty when there is none.
+    std::string Copy(const PictureToCopy& picture, const PhotographFiles& photograph,
+                     int64_t total) {
         constexpr int64_t kStepsOfFile = 1000;
         const auto progress = [&](int64_t copied, int64_t size) {
             const int64_t part = size > 0 ? copied * kStepsOfFile / size : kStepsOfFile;
@@ -64,9 +68,9 @@ struct PictureCopier::State {
         RunGuarded("PictureCopier", [&] {
             const std::optional<std::string> folder = GetFolderOfAlbum(album);
             if (folder && IsMarkedFileThere(picture.source, picture.cardFile) && progress(0, 1)) {
-                const std::string wanted = *folder + ExtractPathFileName(picture.source);
                 result.target =
-                    TransferPictureToFreeName(picture.source, wanted, false, progress).value_or("");
+                    TransferPictureIntoFolder(picture.source, *folder, false, progress, photograph)
+                        .value_or("");
             }
             if (!result.target.empty()) {
                 // Frames that came along belong to the pixels as they lie, so the turn waits.
@@ -81,13 +85,15 @@ struct PictureCopier::State {
             const std::scoped_lock held(lock);
             failed.push_back(picture.source);
         }
-        if (!isDropped) reports.copied(std::move(result));
+        if (!isDropped) reports.copied(result);
+        return result.target;
     }
 
-    void Finish() {
+    void Finish(const std::string& target) {
         std::vector<std::string> notCopied;
         {
             const std::scoped_lock held(lock);
+            photographs.Leave(current, target);
             current.clear();
             ++done;
             if (!waiting.empty() || isEnding) return;
@@ -112,7 +118,9 @@ void PictureCopier::Add(std::vector<PictureToCopy> pictures) {
         std::unordered_set<std::string> known{m_state->current};
         for (const PictureToCopy& picture : m_state->waiting) known.insert(picture.source);
         for (PictureToCopy& picture : pictures) {
-            if (known.insert(picture.source).second) m_state->waiting.push_back(std::move(picture));
+            if (!known.insert(picture.source).second) continue;
+            m_state->photographs.Add(picture.source);
+            m_state->waiting.push_back(std::move(picture));
         }
     }
     m_state->changed.notify_all();
@@ -123,9 +131,13 @@ void PictureCopier::Add(std::vector<PictureToCopy> pictures) {
 
 void PictureCopier::Remove(const std::string& source) {
     const std::scoped_lock held(m_state->lock);
+    if (m_state->current == source) {
+        m_state->dropsCurrent = true;
+        return;
+    }
     std::erase_if(m_state->waiting,
                   [&](const PictureToCopy& picture) { return picture.source == source; });
-    if (m_state->current == source) m_state->dropsCurrent = true;
+    m_state->photographs.Leave(source, "");
 }
 
 void PictureCopier::Stop() {
@@ -134,6 +146,7 @@ void PictureCopier::Stop() {
         m_state->isEnding = true;
         m_state->dropsCurrent = true;
         m_state->waiting.clear();
+        m_state->photographs = {};
     }
     m_state->changed.notify_all();
     if (m_state->thread.joinable()) m_state->thread.join();

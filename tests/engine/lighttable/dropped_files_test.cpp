@@ -59,6 +59,18 @@ TEST_F(DroppedFilesTest, ArriveWithTheirBytesAndTimes) {
     EXPECT_EQ(CountArrived(), 4);
 }
 
+TEST_F(DroppedFilesTest, BothFilesOfAPhotographGetOneName) {
+    for (const bool isMove : {false, true}) {
+        Write("target/P7.JPG", "another card's");
+        const std::string raw = Write("P7.CRW", "raw"), jpeg = Write("P7.JPG", "jpeg");
+        const DroppedFiles result = CopyDroppedFiles({raw, jpeg}, Target(), isMove);
+        ASSERT_EQ(result.arrived.size(), 2);
+        const std::string name = Target() + (isMove ? "/P7_2" : "/P7_1");
+        EXPECT_EQ(result.arrived[0].to, name + ".CRW");
+        EXPECT_EQ(result.arrived[1].to, name + ".JPG");
+    }
+}
+
 TEST_F(DroppedFilesTest, ThumbnailLeftBehindStaysWhatItIs) {
     const std::string raw = Write("IMG_1.CRW", "raw");
     Write("IMG_1.THM", "thumbnail");

@@ -63,6 +63,21 @@ TEST_F(PictureCopying, BringsEqualNamesAndCompanions) {
     EXPECT_EQ(Read(raw), "raw");
 }
 
+TEST_F(PictureCopying, GivesBothFilesOfAPhotographOneName) {
+    Write(Albums() + "Trip/P7.JPG", "another card's");
+    const std::string raw = Write("P7.CRW", "raw"), jpeg = Write("P7.JPG", "jpeg");
+    m_copier.Add({{raw}, {jpeg}});
+    Wait();
+    ASSERT_EQ(m_copied.size(), 2);
+    EXPECT_EQ(m_copied[0].target, Albums() + "Trip/P7_1.CRW");
+    EXPECT_EQ(m_copied[1].target, Albums() + "Trip/P7_1.JPG");
+    EXPECT_EQ(Read(Albums() + "Trip/P7_1.JPG"), "jpeg");
+    // Later another card may have another photograph of that name.
+    m_copier.Add({{jpeg}});
+    Wait(2);
+    EXPECT_EQ(m_copied.back().target, Albums() + "Trip/P7_2.JPG");
+}
+
 TEST_F(PictureCopying, TurnsTheCopyAndNeverTheSource) {
     const std::string even = Write("even.jpg", MakeJpeg(160, 80));
     const std::string odd = Write("odd.jpg", MakeJpeg(161, 81));
