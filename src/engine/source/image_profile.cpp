@@ -21,7 +21,8 @@
 namespace qm {
 namespace {
 
-// The greys of scanners aren't neutral: their profiles would tint pictures without colours.
+// The greys of scanners aren't neutral: their profiles would tint pictures without colours. These
+// go by their own.
 bool TintsPicture(const ColorProfile& profile) {
     if (gCurrentImage.info.info.channels >= 3) return false;
     const auto opened = profile.Open();
@@ -31,8 +32,14 @@ bool TintsPicture(const ColorProfile& profile) {
 }
 
 void AssignProfile(ColorProfile profile, ImageProfileKind kind, const GeneralSettings& settings) {
+    if (TintsPicture(profile)) {
+        const ColorProfile& own = gCurrentImage.profile.embedded;
+        const bool hasOwn = own.IsValid() && !TintsPicture(own);
+        profile = hasOwn ? own : ColorProfile();
+        kind = hasOwn ? ImageProfileKind::kEmbedded : ImageProfileKind::kNone;
+    }
     // The raw development makes colours of the working space.
-    if (gCurrentImage.isRawCameraKnown || TintsPicture(profile)) {
+    if (gCurrentImage.isRawCameraKnown) {
         profile = {};
         kind = ImageProfileKind::kNone;
     }

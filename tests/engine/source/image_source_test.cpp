@@ -33,6 +33,7 @@
 #include "platform/base/files.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
+#include "support/grey_profile.h"
 #include "support/no_open_files.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
@@ -742,6 +743,12 @@ TEST_F(ImageSourceTest, GivesGreyPicturesNoCastByTheProfileOfAScanner) {
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
     EXPECT_FALSE(GetAssignedProfileTransform());
     EXPECT_FALSE(CheckImageProfileChoice().Any()) << "there is nothing to choose";
+    test::TestPicture finished(20, 10, 1, 8);
+    finished.profile = test::MakeGreyProfile(1.8);
+    test::WriteTiff(m_home.Folder().File("finished.tif"), finished);
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("finished.tif"), true));
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded) << "its own greys count";
+    EXPECT_TRUE(GetAssignedProfileTransform());
     const std::string colour = m_home.Folder().File("colour.tif");
     test::WriteTiff(colour, test::TestPicture(20, 10, 3, 8));
     ASSERT_TRUE(SourceOpenImage(colour, true));
