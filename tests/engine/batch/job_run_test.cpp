@@ -505,7 +505,7 @@ TEST_F(JobRunTest, KeepsWhatARunHasWritten) {
     gJob = MakeJob();
     for (int i = 0; i < 3; ++i) AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
     const auto crashAfterTwo = [&](size_t entry) {
-        if (entry == 1 && gJob->entries[1].Status() == JobStatus::kDone) KeepJobOfRun();
+        if (entry == 1 && gJob->entries[1].Status() == JobStatus::kDone) KeepUnsavedJob();
     };
     RunJobEntries(*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob)), {.changed = crashAfterTwo});
     const auto found = FindUnsavedJob();

@@ -208,16 +208,11 @@ bool DeleteJob(const std::string& name) {
 }
 
 void KeepUnsavedJob() {
-    // Other runs of the program, and edited entries, work with copies of the preferences.
-    if (!gPreferenceFile.IsStored()) return;
+    if (!gPreferenceFile.IsStored()) return;  // another run of the program has its own job
     if (!gJob || !gJob->isModified) {
         if (!std::exchange(gKeptBytes, {}).empty()) DeleteJob(kUnsavedJob);
         return;
     }
-    KeepJobOfRun();
-}
-
-void KeepJobOfRun() {
     std::vector<uint8_t> bytes = EncodeJob({gJob->source, gJob->output, gJob->entries});
     if (bytes == gKeptBytes) return;
     gKeptBytes = std::move(bytes);

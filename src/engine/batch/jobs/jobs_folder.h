@@ -29,8 +29,6 @@ bool DeleteJob(const std::string& name);
 // Keeps the open job on disk for as long as it has unsaved changes, so that a stop of the program
 // or the computer costs no more than the last seconds of work. Called again and again.
 void KeepUnsavedJob();
-// The same while the job runs, and the session is lent: what is written needn't be written again.
-void KeepJobOfRun();
 // What such a stop has left: the job as it was kept, to be saved under a name.
 std::optional<Job> FindUnsavedJob();
 

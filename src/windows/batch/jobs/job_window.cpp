@@ -15,7 +15,6 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
 #include "engine/session/host_identity.h"
-#include "engine/settings/session_stores.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
@@ -45,8 +44,7 @@ using namespace dialogs::jobs;
 namespace {
 
 constexpr unsigned kStateInterval = 250;  // ms
-constexpr int kTicksToKeeping = 20;
-constexpr std::chrono::seconds kKeepingInterval{5};  // during a run
+constexpr std::chrono::seconds kKeepingInterval{5};
 constexpr std::string_view kEntriesFormat = "application/x-qm-jobentries";
 
 // Of the menu of the list; the others are buttons, too.
@@ -123,9 +121,10 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void FollowSelection();
 
     void Start();
+    void KeepAfterAWhile();
 
     DroppedContent m_dropped;
-    int m_ticksToKeeping = kTicksToKeeping;
+    std::chrono::steady_clock::time_point m_keptAt;
 };
 std::unique_ptr<JobWindow> gWindow;
 
@@ -219,11 +218,15 @@ bool JobWindow::OnTimer(uintptr_t id) {
     // A run that failed has left it like this.
     if (!gIsRunning && !IsWindowEnabled(GetDlgItem(m_window, kMenuButton))) Refresh();
     if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeThumbnails()) RedrawLines();
-    if (--m_ticksToKeeping <= 0) {
-        m_ticksToKeeping = kTicksToKeeping;
-        KeepUnsavedJob();
-    }
+    KeepAfterAWhile();
     return true;
+}
+
+void JobWindow::KeepAfterAWhile() {
+    const auto now = std::chrono::steady_clock::now();
+    if (now - m_keptAt < kKeepingInterval) return;
+    KeepUnsavedJob();
+    m_keptAt = now;
 }
 
 bool JobWindow::TakeThumbnails() {
@@ -510,9 +513,6 @@ void JobWindow::Start() {
 std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
     StopJobThumbnailWorker();
     std::vector<std::string> saved, problems;
-    using Clock = std::chrono::steady_clock;
-    const bool isKept = gPreferenceFile.IsStored();  // not by other runs of the program
-    Clock::time_point keptAt = Clock::now();
     {
         const ScopedValue running(gIsRunning, true);
         ShowButtons();
@@ -524,10 +524,7 @@ std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
                 saved.push_back(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
-            const bool hasEnded = gJob->entries[entry].Status() != JobStatus::kRunning;
-            if (!isKept || !hasEnded || Clock::now() - keptAt < kKeepingInterval) return;
-            KeepJobOfRun();
-            keptAt = Clock::now();
+            KeepAfterAWhile();  // after a crash the next run goes on here
         };
         const auto fail = [&](const std::string& problem) { problems.push_back(problem); };
         RunJobEntries(*gJob, plan, {.changed = show, .failed = fail});
