@@ -271,6 +271,15 @@ TEST_F(JobRunTest, LeavesPhotographsTheirOwnProfileAfterACalibration) {
     // So do finished images of the scanner.
     UseProfileForOrigin(scanner, File("first.tif"));
     EXPECT_EQ(kindIn(JobEntryKind::kDroppedFile), ImageProfileKind::kEmbedded);
+
+    // The person wants the scanner's for all of them.
+    SetCurrentImageProfiles(settings);
+    JobEntry dropped = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+    EntryGroupChoice colors;
+    colors.Set(EntryGroup::kInputColors, true);
+    CopyEntryGroups(colors, MakeEntry(CurrentFrame(), JobEntryKind::kFile), dropped);
+    MakeEntryCurrent(dropped);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
 }
 
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {

@@ -116,6 +116,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return CopyOrientation(from, toEntry);
         case EntryGroup::kInputColors:
             to.colors = from.colors;
+            to.preferences.isProfileChosen = 1;
             to.extras.workingProfile = from.extras.workingProfile;
             return CopyOptions(from, to, &ImageOptions::input);
         case EntryGroup::kExposure:

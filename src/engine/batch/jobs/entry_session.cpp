@@ -273,7 +273,8 @@ bool MakeEntryCurrent(JobEntry& entry) {
     LoadWorkingSpaceFromProfile(general);
     WritableOriginalKind() = kind;
     SetCurrentImageProfiles(general);
-    if (entry.kind == JobEntryKind::kDroppedFile) AssignProfileUnasked();
+    if (entry.kind == JobEntryKind::kDroppedFile && !settings.preferences.isProfileChosen)
+        AssignProfileUnasked();
     SetupColorTransforms();
     const auto development = LoadDevelopment(entry.develop);
     if (development && gCurrentImage.isRawCameraKnown) {

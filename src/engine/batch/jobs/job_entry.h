@@ -70,7 +70,8 @@ struct JobPreferences {
     std::array<char, 32> timeTaken{};
     uint8_t hasOptions = 0;  // versions before them leave zeros
     ImageOptions options;
-    std::array<uint8_t, 71> reserved619{};
+    uint8_t isProfileChosen = 0;  // for a dropped file, which else goes by its own
+    std::array<uint8_t, 70> reserved620{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);
