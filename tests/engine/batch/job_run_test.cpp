@@ -26,6 +26,7 @@
 #include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/frame_edits.h"
+#include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
@@ -581,18 +582,33 @@ TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     Open("card.tif");
     Job job = MakeJob();
     AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    Open("first.tif");
+    AddEntry(job, MakeDroppedEntry(CurrentFrame(), File("card.tif")));
     ASSERT_TRUE(SaveJob(job, "Card"));
     const auto run = [&] {
         auto saved = OpenJob("Card", {});
         EXPECT_TRUE(saved);
         RunJobEntries(*saved, PlanJob(*saved, ChooseAllEntries(*saved)));
-        return saved->entries[0].Status();
+        return std::pair(saved->entries[0].Status(), saved->entries[1].Status());
     };
-    Open("first.tif");
     photograph("2026:12:27 12:00:02");
-    EXPECT_EQ(run(), JobStatus::kFailed);
+    EXPECT_EQ(run(), std::pair(JobStatus::kFailed, JobStatus::kFailed));
     photograph("2026:12:27 08:00:01");
-    EXPECT_EQ(run(), JobStatus::kDone);
+    EXPECT_EQ(run(), std::pair(JobStatus::kDone, JobStatus::kDone));
+}
+
+// Settings may have been copied from a picture that allows more.
+TEST_F(JobRunTest, BringsScalesIntoTheLimitsOfEachPicture) {
+    Open("first.tif");
+    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    FrameSettings& frame = entry.Frame();
+    frame.lockPixelDimension = 0;
+    frame.scaleX = frame.scaleY = 30000;
+    FrameSettings limited = frame;
+    ClampFrameScale(limited, CurrentFrameNumbers());
+    ASSERT_LT(limited.scaleX, frame.scaleX);
+    EXPECT_TRUE(MakeEntryCurrent(entry));
+    EXPECT_EQ(CurrentFrame().scaleX, limited.scaleX);
 }
 
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {

@@ -19,6 +19,7 @@
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
+#include "engine/session/frame_numbers.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/image_options.h"
 #include "engine/settings/original_kind.h"
@@ -142,31 +143,35 @@ std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& store
     return isSound ? std::optional(settings) : std::nullopt;
 }
 
-void NoteFramedPicture(JobEntry& entry) {
-    JobPreferences& preferences = entry.settings.preferences;
-    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
-    // By now another memory card may be there, whose picture nobody has framed.
-    const PictureIdentity photograph = IsCurrentImageChanged()
-                                           ? LoadPictureIdentity(gSessionFile)
-                                           : IdentifyPicture(gCurrentImage.path);
+void NotePhotograph(const PictureIdentity& photograph, JobPreferences& preferences) {
     if (photograph.path.empty()) return;
     preferences.pixelSample = std::bit_cast<std::array<uint8_t, 8>>(photograph.sample);
     StoreText(preferences.timeTaken, photograph.taken);
 }
 
-// Brings the entry's frame to the current image; false when nobody knows where it belongs there.
+void NoteFramedPicture(JobEntry& entry) {
+    JobPreferences& preferences = entry.settings.preferences;
+    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
+    // By now another memory card may be there, whose picture nobody has framed.
+    NotePhotograph(IsCurrentImageChanged() ? LoadPictureIdentity(gSessionFile)
+                                           : IdentifyPicture(gCurrentImage.path),
+                   preferences);
+}
+
+// Brings the entry's frame to the current image and into its limits; false when nobody knows where
+// it belongs there.
 bool FitEntry(JobEntry& entry) {
     if (!entry.HasFile()) return true;  // made for whatever is open
+    if (!MayBePhotographOf(entry, gCurrentImage.path)) return false;
     const auto before = std::bit_cast<FramedPicture>(entry.settings.preferences.picture);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
-        if (before.width != picture.width || before.height != picture.height ||
-            !MayBePhotographOf(entry, gCurrentImage.path))
-            return false;
+        if (before.width != picture.width || before.height != picture.height) return false;
         FrameList frames{entry.Frame()};
         FitFrames(frames, before, picture);
         entry.Frame() = frames.front();
     }
+    ClampFrameScale(entry.Frame(), CurrentFrameNumbers());
     NoteFramedPicture(entry);
     return true;
 }
@@ -241,6 +246,13 @@ JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind) {
     entry.kind = kind;
     if (kind == JobEntryKind::kFile) entry.path = gCurrentImage.path;
     TakeSessionIntoEntry(entry, frame);
+    return entry;
+}
+
+JobEntry MakeDroppedEntry(const FrameSettings& frame, const std::string& path) {
+    JobEntry entry = MakeEntry(frame, JobEntryKind::kDroppedFile);
+    entry.path = path;
+    NotePhotograph(IdentifyPicture(path), entry.settings.preferences);
     return entry;
 }
 

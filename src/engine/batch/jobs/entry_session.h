@@ -11,6 +11,8 @@ namespace qm {
 
 // A frame of the current image with the settings in force.
 JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind);
+// Of a picture that nobody has opened. Another one that gets its path isn't taken for it.
+JobEntry MakeDroppedEntry(const FrameSettings& frame, const std::string& path);
 // The same for an entry that there is: its kind, picture and status stay.
 void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame);
 JobColorSettings CaptureColorSettings();

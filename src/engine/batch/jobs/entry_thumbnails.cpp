@@ -17,7 +17,6 @@
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/preview_picture.h"
 #include "engine/proof/soft_proof.h"
-#include "engine/session/frame_numbers.h"
 #include "engine/session/frame_thumbnail.h"
 #include "engine/session/lent_session.h"
 #include "engine/source/current_image.h"
@@ -120,14 +119,6 @@ PackedDib Correct(const PackedDib& thumbnail, const FrameSettings& frame) {
     return Turn(RenderPreviewPicture(picture, frame), orientation);
 }
 
-// Makes the entry current, unless its picture is a camera raw file that isn't decoded yet.
-bool OpenQuickly(JobEntry& entry, LentSession& loan) {
-    const bool isQuick =
-        entry.HasFile() && (ImageFileKindByName(entry.path) != FileKind::kCameraRaw ||
-                            IsFileInCache(entry.path));
-    return isQuick && loan.Open(entry.path) == kNoImageError && MakeEntryCurrent(entry);
-}
-
 }  // namespace
 
 void RenderThumbnailFromPreview(JobEntry& entry) {
@@ -153,14 +144,6 @@ void ReorientThumbnail(Orientation before, JobEntry& entry) {
     }
 }
 
-void FitEntries(const std::vector<JobEntry*>& entries) {
-    if (entries.empty()) return;
-    LentSession loan;
-    for (JobEntry* const entry : entries) {
-        if (OpenQuickly(*entry, loan)) ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
-    }
-}
-
 void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::milliseconds time) {
     if (entries.empty()) return;
     const auto end = std::chrono::steady_clock::now() + time;
@@ -168,8 +151,12 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
     for (JobEntry* const entry : entries) {
         if (std::chrono::steady_clock::now() > end) return;
         entry->corrected = entry->thumbnail;
-        if (!OpenQuickly(*entry, loan)) continue;
-        ClampFrameScale(entry->Frame(), CurrentFrameNumbers());
+        // Camera raw files would have to be decoded first.
+        const bool isQuick =
+            entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
+                                 IsFileInCache(entry->path));
+        if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
+        if (!MakeEntryCurrent(*entry)) continue;
         FrameSettings& frame = CurrentFrame();
         MeasureNewFilmBase(frame);  // nobody has seen dropped files
         if (!entry->thumbnail) continue;

@@ -15,11 +15,8 @@ void RenderThumbnailFromPreview(JobEntry& entry);
 void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry);
 // After its frame was turned or mirrored in another way than `before`.
 void ReorientThumbnail(Orientation before, JobEntry& entry);
-// Brings resolution and scales to what the entries' pictures allow. Looks into each file; lends the
-// session.
-void FitEntries(const std::vector<JobEntry*>& entries);
-// Does the same, and brings the thumbnails to the corrections, for which large negatives have to be
-// read. Ends after `time`, and leaves the others as they are.
+// Brings the thumbnails to the corrections, and the frames to what their pictures allow. Looks into
+// each file; lends the session. Ends after `time`, and leaves the others as they are.
 void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::milliseconds time);
 
 }  // namespace qm

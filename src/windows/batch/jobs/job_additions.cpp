@@ -114,8 +114,7 @@ void AddDroppedFile(Job& job, const std::string& path, std::optional<Orientation
         DescribeImageFile(path, image, ReadDepth::kQuick) != kNoImageError) {
         return;
     }
-    JobEntry entry = MakeEntry(MakeFileFrame(image, options), JobEntryKind::kDroppedFile);
-    entry.path = image.path;
+    JobEntry entry = MakeDroppedEntry(MakeFileFrame(image, options), image.path);
     const OrientationChoice orientation = turn ? ChooseOrientation(*turn) : image.upright;
     SetFrameOrientation(entry.Frame(), orientation);
     entry.settings.mirrorH = orientation.mirrorH;

@@ -461,7 +461,6 @@ void JobWindow::CopySettings() {
     }
     {
         const MainWindowRest rest;
-        FitEntries(changed);
         RefreshEntries(changed, std::chrono::seconds(1));
     }
     gJob->isModified = true;
