@@ -110,9 +110,10 @@ std::optional<std::string> TransferPictureIntoFolder(const std::string& from,
                (companion && GetFileStatus(FollowingPath(*companion, path)));
     };
     const PathPieces pieces = SplitPath(from);
+    const bool isRenamed =
+        !photograph.newName.empty() && !EqualsIgnoringCase(photograph.newName, pieces.name);
     const std::string wanted = (folder.ends_with('/') ? folder : folder + "/") +
-                               (photograph.newName.empty() ? pieces.name : photograph.newName) +
-                               pieces.extension;
+                               (isRenamed ? photograph.newName : pieces.name) + pieces.extension;
     for (int attempt = 0; attempt < kMostNames; ++attempt) {
         const std::string target = isTaken(wanted) ? MakeUniqueFileName(wanted, isTaken) : wanted;
         const MoveResult result = TransferPicture(from, target, isMove, progress);

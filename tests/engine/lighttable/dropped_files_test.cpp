@@ -69,6 +69,9 @@ TEST_F(DroppedFilesTest, BothFilesOfAPhotographGetOneName) {
         EXPECT_EQ(result.arrived[0].to, name + ".CRW");
         EXPECT_EQ(result.arrived[1].to, name + ".JPG");
     }
+    // Where nothing is in the way, each keeps its own spelling.
+    CopyDroppedFiles({Write("B1.CRW", "raw"), Write("b1.jpg", "jpeg")}, Target(), false);
+    EXPECT_EQ(Read(Target() + "/b1.jpg"), "jpeg");
 }
 
 TEST_F(DroppedFilesTest, ThumbnailLeftBehindStaysWhatItIs) {
