@@ -59,6 +59,11 @@ void AddPlaces(QFileDialog& dialog, FileDialog::Places& places) {
         places.isOn = isOn;
         show();
     });
+    // Whoever goes to a folder means that one, also when the box was left on the last time.
+    QObject::connect(&dialog, &QFileDialog::directoryEntered, [&places, show] {
+        places.isOn = false;
+        show();
+    });
     QObject::connect(list, &QComboBox::currentTextChanged,
                      [&places](const QString& name) { places.chosen = FromQt(name); });
     QObject::connect(makeNew, &QPushButton::clicked, [&places, show] {
