@@ -40,22 +40,29 @@ constexpr int kInfraredMissing = 60108;
 constexpr int kColorProfileMissing = 60109;
 constexpr int32_t kRowsTogether = 100;
 
-// False when a profile is gone or damaged without which the image would have other colours than the
-// profile in its file says.
+bool HasInputColors(const ImageJob& job) {
+    if (job.settings.internalNegative) return true;
+    if (job.lacksInputColors) return false;
+    if (job.settings.cmsInputToInternal != kProfileInput || job.assignedTransform) return true;
+    const ColorProfileChoice choice = GetColorProfileChoice(job.settings);
+    const ColorProfile input(choice.Input(job.source.isTransparent));
+    const bool isConverted =
+        !job.transforms || job.transforms->InputTransform(job.source.isTransparent);
+    return !input.IsValid() || (input.Open() && (choice.working.empty() || isConverted));
+}
+
+// False when a profile is gone or damaged without which the image would have other colours, or
+// greys, than the profile in its file says.
 bool HasOutputColors(const ImageJob& job) {
-    const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
-    if (working.IsValid() && !working.Open()) return false;
-    if (job.lacksInputColors && !job.settings.internalNegative) return false;
-    if (job.settings.cmsInputToInternal == kProfileInput && !job.assignedTransform &&
-        !job.settings.internalNegative) {
-        const ColorProfileChoice choice = GetColorProfileChoice(job.settings);
-        const ColorProfile input(job.source.isTransparent ? choice.transparent : choice.reflective);
-        const bool isConverted =
-            !job.transforms || job.transforms->InputTransform(job.source.isTransparent);
-        if (input.IsValid() && (!input.Open() || (working.IsValid() && !isConverted))) return false;
+    if (!job.IsColor()) {
+        const ColorProfile grey(LoadText(job.settings.cmsProfileGrey));
+        if (!grey.IsValid() || job.frame.bitsPerChannel == 1) return true;
+        return grey.Open() && (job.source.info.info.channels < 3 || HasInputColors(job));
     }
-    return job.settings.cmsInternalToOutput != kProfileOutput ||
-           (job.transforms && job.transforms->workingToOutput);
+    const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
+    return (!working.IsValid() || working.Open()) && HasInputColors(job) &&
+           (job.settings.cmsInternalToOutput != kProfileOutput ||
+            (job.transforms && job.transforms->workingToOutput));
 }
 
 PixelKind FindPixelKind(const ImageJob& job) {
@@ -122,8 +129,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
         if (job.IsColor() && frame.redEyeName[0] != 0 && !job.redEyes)
             return LoadString(kRedEyesMissing);
     }
-    if (!job.IsColor()) return {};
-    const int colors = job.settings.cmsInternalToOutput;
+    const int colors = job.IsColor() ? job.settings.cmsInternalToOutput : kRgbOutput;
     const bool hasTables = job.proofTables && job.proofTables->CanSeparate();
     if ((colors == kSeparationOutput && !job.separationTable) ||
         (colors == kProofOutput && !hasTables))

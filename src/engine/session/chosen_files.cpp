@@ -22,12 +22,14 @@ constexpr TakeChoice kOutput =
     Take<&G::cmsProfilePrinter, &G::cmsInternalToOutput, &G::generalColourModelRGBModel>;
 constexpr TakeChoice kOutputColors = Take<&G::cmsInternalToOutput, &G::generalColourModelRGBModel>;
 constexpr TakeChoice kWorking = Take<&G::cmsProfileInternal>;
+constexpr TakeChoice kGrey = Take<&G::cmsProfileGrey>;
 
 // Each counts for itself. The output's profile also stays when the person chooses other colours.
 constexpr TakeChoice kChoices[] = {
     kOutput,
     Take<&G::cmsProfilePrinter>,
     kWorking,
+    kGrey,
     Take<&G::cmsInputToInternal>,
     Take<&G::cmsInternalToMonitor>,
     Take<&G::cmsIndividualProfile>,
@@ -54,9 +56,13 @@ bool IsGone(std::span<const char> chosen, std::span<const char> acting) {
 
 std::string ListMissingProfiles(const GeneralSettings& chosen, const GeneralSettings& acting) {
     std::string missing;
-    if (!IsSame(kWorking, chosen, acting)) missing = LoadText(chosen.cmsProfileInternal);
+    const auto add = [&](std::span<const char> profile) {
+        missing += (missing.empty() ? "" : "\n") + LoadText(profile);
+    };
+    if (!IsSame(kWorking, chosen, acting)) add(chosen.cmsProfileInternal);
+    if (!IsSame(kGrey, chosen, acting)) add(chosen.cmsProfileGrey);
     if (chosen.cmsInternalToOutput == kProfileOutput && !IsSame(kOutput, chosen, acting))
-        missing += (missing.empty() ? "" : "\n") + LoadText(chosen.cmsProfilePrinter);
+        add(chosen.cmsProfilePrinter);
     return missing;
 }
 
@@ -64,6 +70,7 @@ void KeepChosenFiles(const GeneralSettings& chosen, const GeneralSettings& actin
     gChosen = chosen;
     gActing = acting;
     if (IsGone(chosen.cmsProfileInternal, acting.cmsProfileInternal)) kWorking(gChosen, acting);
+    if (IsGone(chosen.cmsProfileGrey, acting.cmsProfileGrey)) kGrey(gChosen, acting);
     if (IsGone(chosen.cmsProfilePrinter, acting.cmsProfilePrinter)) kOutput(gChosen, acting);
 }
 
@@ -82,6 +89,9 @@ void ForgetChosenFiles(ChosenFiles which) {
             break;
         case ChosenFiles::kWorkingProfile:
             kWorking(gChosen, gActing);
+            break;
+        case ChosenFiles::kGreyProfile:
+            kGrey(gChosen, gActing);
             break;
         case ChosenFiles::kOutputColors:
             kOutputColors(gChosen, gActing);

@@ -18,7 +18,7 @@ void KeepChosenFiles(const GeneralSettings& chosen, const GeneralSettings& actin
 // person has chosen anew.
 GeneralSettings WithChosenFiles(const GeneralSettings& settings);
 // The person wants what acts now, such as the factory's settings.
-enum class ChosenFiles { kAll, kWorkingProfile, kOutputColors };
+enum class ChosenFiles { kAll, kWorkingProfile, kGreyProfile, kOutputColors };
 void ForgetChosenFiles(ChosenFiles which = ChosenFiles::kAll);
 
 }  // namespace qm

@@ -278,6 +278,9 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     RepairStoredSettings(settings, context);
     const GeneralSettings chosen = settings;
     UseWhatIsThere(settings, context);
+    // No grey image could be made. Sets of options keep theirs, since most serve colour images.
+    const ColorProfile grey(LoadText(settings.cmsProfileGrey));
+    if (!grey.Open()) StoreText(settings.cmsProfileGrey, "");
     KeepChosenFiles(chosen, settings);
     WritableGeneralSettings() = settings;
     SetTempParent(LoadText(settings.generalScratchDisk));

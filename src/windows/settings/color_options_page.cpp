@@ -164,6 +164,7 @@ class ColorOptionsPage : public OptionsPage {
              [this, combo, &field, profiles](int) {
                  if (combo == kWorkingProfile)
                      m_editor.takenAsShown.insert(ChosenFiles::kWorkingProfile);
+                 if (combo == kGreyProfile) m_editor.takenAsShown.insert(ChosenFiles::kGreyProfile);
                  if (StorePath(field, GetSelectedProfile(m_window, combo, *profiles)) &&
                      combo == kWorkingProfile) {
                      LoadWorkingSpaceFromProfile(WritableGeneralSettings());

@@ -276,12 +276,14 @@ TEST_F(GeneralPreferences, KeepTheChoiceOfFilesThatAreAwayForAWhile) {
     const test::TempFolder folder;
     const std::string disk = folder.File("disk"), aside = folder.File("aside");
     const std::string working = disk + "/working.icc", output = disk + "/output.icc";
-    const std::string scratch = disk + "/scratch/";
+    const std::string grey = disk + "/grey.icc", scratch = disk + "/scratch/";
     std::filesystem::create_directories(scratch);
     LoadGeneralPreferences(m_context);
     const std::string standard = LoadText(gGeneralSettings.cmsProfileInternal);
-    for (const std::string& path : {working, output}) std::filesystem::copy_file(standard, path);
+    for (const std::string& path : {working, grey, output})
+        std::filesystem::copy_file(standard, path);
     StoreText(WritableGeneralSettings().cmsProfileInternal, working);
+    StoreText(WritableGeneralSettings().cmsProfileGrey, grey);
     StoreText(WritableGeneralSettings().cmsProfilePrinter, output);
     StoreText(WritableGeneralSettings().generalScratchDisk, scratch);
     WritableGeneralSettings().cmsInternalToOutput = kProfileOutput;
@@ -292,18 +294,20 @@ TEST_F(GeneralPreferences, KeepTheChoiceOfFilesThatAreAwayForAWhile) {
     for (int start = 0; start < 2; ++start) {
         LoadGeneralPreferences(m_context);
         EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), standard);
+        EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileGrey), "");
         EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kRgbOutput);
         EXPECT_TRUE(std::filesystem::is_directory(LoadText(gGeneralSettings.generalScratchDisk)));
         WritableGeneralSettings().generalGammaR = 1.8;
         ASSERT_TRUE(SaveGeneralPreferences(m_context));
     }
     ASSERT_EQ(alerts.texts.size(), 1u);
-    EXPECT_NE(alerts.texts[0].find(working + "\n" + output), std::string::npos);
+    EXPECT_NE(alerts.texts[0].find(working + "\n" + grey + "\n" + output), std::string::npos);
 
     std::filesystem::rename(aside, disk);
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(gGeneralSettings.generalGammaR, 1.8);
     EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileInternal), working);
+    EXPECT_EQ(LoadText(gGeneralSettings.cmsProfileGrey), grey);
     EXPECT_EQ(LoadText(gGeneralSettings.cmsProfilePrinter), output);
     EXPECT_EQ(LoadText(gGeneralSettings.generalScratchDisk), scratch);
     EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kProfileOutput);

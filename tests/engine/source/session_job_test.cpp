@@ -310,6 +310,34 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
         EXPECT_EQ(FindOutputObstacle(job).empty(), c.isPossible)
             << c.working << ", " << c.input << ", " << c.output << ", " << c.inputMode;
     }
+
+    const struct {
+        const std::string& grey;
+        const std::string& input;
+        int pictureChannels;
+        bool isPossible;
+        uint8_t bits = 8;
+    } greyCases[] = {
+        {profile, profile, 3, true}, {gone, profile, 3, false}, {gone, profile, 1, false},
+        {profile, gone, 3, false},   {profile, gone, 1, true},  {none, gone, 3, true},
+        {gone, gone, 3, true, 1},
+    };
+    StoreText(WritableGeneralSettings().cmsProfileInternal, profile);
+    WritableGeneralSettings().cmsInternalToOutput = kRgbOutput;
+    WritableGeneralSettings().cmsInputToInternal = kProfileInput;
+    for (const auto& c : greyCases) {
+        StoreText(WritableGeneralSettings().cmsProfileGrey, c.grey);
+        StoreText(WritableGeneralSettings().cmsProfileScanR, c.input);
+        const std::string picture = m_home.Folder().File("grey.tif");
+        test::WriteTiff(picture, test::TestPicture(40, 30, c.pictureChannels, 8));
+        ASSERT_TRUE(SourceOpenImage(picture, false));
+        FrameSettings frame = WholeFrame();
+        frame.imageKind = c.bits == 1 ? 1 : 0;
+        frame.bitsPerChannel = c.bits;
+        EXPECT_EQ(FindOutputObstacle(MakeImageJob(frame, ImagePurpose::Output)).empty(),
+                  c.isPossible)
+            << c.grey << ", " << c.input << ", " << c.pictureChannels << ", " << int(c.bits);
+    }
 }
 
 TEST_F(SessionJobTest, ConvertsToTheProfileOfGreyImages) {
