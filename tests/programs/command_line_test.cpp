@@ -150,6 +150,19 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
     large.scaleX = large.scaleY = 10000;  // more pixels than an image may have
     ASSERT_TRUE(SaveFileAtomically(File("large"), RecordBytes(large)));
 
+    // Others would act in their place, and nobody would see it.
+    const auto savePreferences = [&](const char* name, auto profile) {
+        GeneralSettings settings;
+        StoreText(settings.*profile, File("gone.icc"));
+        PrefDocument document;
+        writePreferences(document, settings);
+        EXPECT_EQ(document.SaveAs(File(name)), PrefResult::Done);
+        return File(name);
+    };
+    const std::string working =
+        savePreferences("working.xml", &GeneralSettings::cmsProfileInternal);
+    const std::string grey = savePreferences("grey.xml", &GeneralSettings::cmsProfileGrey);
+
     const struct {
         const char* name;
         std::vector<std::string> arguments;
@@ -165,6 +178,8 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         {"cut off", {File("cut.tif")}, 1, "cut.tif"},
         {"no settings", {"--settings", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no preferences", {"--preferences", File("text.txt"), order.picture}, 1, "text.txt"},
+        {"no working profile", {"--preferences", working, order.picture}, 1, "working.xml"},
+        {"no grey profile", {"--preferences", grey, order.picture}, 1, "grey.xml"},
         {"refused settings", {"--settings", File("large"), order.picture}, 1, "picture.tif"},
     };
     for (const auto& [name, arguments, status, named] : cases) {

@@ -7,6 +7,7 @@
 #include <optional>
 #include <system_error>
 
+#include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/text/text_cut.h"
@@ -18,6 +19,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/host/frame_batch.h"
 #include "engine/host/host_session.h"
+#include "engine/session/chosen_files.h"
 #include "engine/session/general_preferences.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/original_kind.h"
@@ -94,12 +96,15 @@ std::string TakePreferences(const std::string& path) {
     writePreferences(example, gGeneralSettings);
     if (document.root.Name() != example.root.Name()) return path + ": holds no preferences";
     readPreferences(document, WritableGeneralSettings());
-    const int colors = std::max<int>(gGeneralSettings.cmsInternalToOutput, 1);
+    const GeneralSettings asked = gGeneralSettings;
     if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     // What can't be had is replaced when preferences are loaded, and here nobody would see it.
+    const NoAlerts quiet;
     LoadGeneralPreferences({});
-    if (gGeneralSettings.cmsInternalToOutput != colors)
-        return path + ": the colours that it asks for aren't available";
+    const std::string missing = ListMissingProfiles(asked, gGeneralSettings);
+    const int colors = std::max<int>(asked.cmsInternalToOutput, kRgbOutput);
+    if (gGeneralSettings.cmsInternalToOutput != colors || !missing.empty())
+        return path + ": the colours that it asks for aren't available\n" + missing;
     return {};
 }
 
