@@ -27,11 +27,10 @@ bool IsIdentity(const std::vector<uint8_t>& table) {
     return table.size() == 256;
 }
 
-// Grey that gets a profile must have its tones.
-bool LeadsToGreyProfile(const ImageJob& job) {
+// Grey has the tones of its profile, or of the working space when it gets none.
+bool MatchesGrey(const ImageJob& job) {
     if (job.settings.internalNegative || IsUnprocessed(job)) return false;
-    return job.greyTransform ||
-           (job.assignedTransform && job.assignedTransform->DestinationPlanes() == 1);
+    return job.greyTransform || job.assignedTransform;
 }
 
 }  // namespace
@@ -44,7 +43,7 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
     const bool mayMix = filter == kWhiteFilter || isNegative ||
                         (job.source.isCameraRaw && job.purpose != ImagePurpose::Preview);
     // A filter needs only its own channel, but profiles need all three.
-    const bool matchesGrey = LeadsToGreyProfile(job);
+    const bool matchesGrey = MatchesGrey(job);
     m_greyFromColor = m_isGrey && bits >= 8 && (mayMix || matchesGrey);
     if (m_isGrey) {
         m_greyConversion =

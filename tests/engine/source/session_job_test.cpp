@@ -383,8 +383,7 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
     std::vector<uint8_t> damaged = rgb;
     damaged.resize(200);
     StoreText(WritableGeneralSettings().cmsProfileInternal, SaveProfile("working.icc", makeRgb(2)));
-    StoreText(WritableGeneralSettings().cmsProfileGrey,
-              SaveProfile("grey.icc", test::MakeGreyProfile(1)));
+    const std::string greyPath = SaveProfile("grey.icc", test::MakeGreyProfile(1));
 
     constexpr int kGreyKind = 0;
     const struct {
@@ -395,6 +394,7 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         double gamma;  // between the levels of the picture and those of the image
         bool isRedAlone = false;
         uint8_t filter = 0;
+        bool hasGreyProfile = true;
     } cases[] = {
         {"colour", 3, rgb, kColorImageKind, 1.5 / 2},
         {"colour of a grey picture", 1, grey, kColorImageKind, 1.5 / 2},
@@ -406,9 +406,13 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
         {"grey of its red", 3, rgb, kGreyKind, 1.5, true},
         {"grey behind a red filter", 3, rgb, kGreyKind, 1.5, true, 1},
         {"grey of a grey picture behind a filter", 1, grey, kGreyKind, 1.5, false, 2},
+        {"grey without a profile", 1, grey, kGreyKind, 1.5 / 2, false, 0, false},
+        {"grey of a colour picture, without", 3, rgb, kGreyKind, 1.5 / 2, false, 0, false},
+        {"grey of its red, without", 3, rgb, kGreyKind, 1.5 / 2, true, 0, false},
     };
     for (const auto& c : cases) {
         WritableGreyConversionSettings() = {};
+        StoreText(WritableGeneralSettings().cmsProfileGrey, c.hasGreyProfile ? greyPath : "");
         WritableGeneralSettings().specialColourFilter = c.filter;
         if (c.isRedAlone) {
             WritableGreyConversionSettings().mode = kWeightedGrey;
