@@ -105,9 +105,8 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
         if (!missing.empty()) return LoadString(kProfileMissing) + "\n" + missing;
         WritableGeneralSettings() = *options;
         SetCurrentImageProfiles(gGeneralSettings);
-    } else {
-        AssignProfileUnasked();
     }
+    AssignProfileUnasked();
     FrameSettings set = frame;
     if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false))
         return LoadString(kSetIsGone);

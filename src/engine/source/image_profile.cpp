@@ -313,7 +313,7 @@ bool UseProfileAnswer() {
     if (!isKept) {
         const ProfileAnswer question = DescribeProfileQuestion();
         if (!need.missing || question.inputMode != kProfileInput ||
-            !IsProfileForOrigin(question.inputProfile, gCurrentImage.path))
+            FindProfileFit(question.inputProfile, gCurrentImage.path) != ProfileFit::kOwn)
             return false;
         AssignInputProfile();
     }
@@ -324,9 +324,14 @@ bool UseProfileAnswer() {
 void AssignProfileUnasked() {
     const ProfileChoiceNeed need = CheckImageProfileChoice();
     if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
-    // Finished images of the scanner bring one, too.
-    if (need.mismatch)
+    const ProfileAnswer question = DescribeProfileQuestion();
+    if (need.mismatch) {
+        // Finished images of the scanner bring one, too.
         SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
+    } else if (question.inputMode == kProfileInput &&
+               FindProfileFit(question.inputProfile, gCurrentImage.path) == ProfileFit::kForeign) {
+        SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    }
 }
 
 void RunAssignProfileDialog() {

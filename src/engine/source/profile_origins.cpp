@@ -22,17 +22,29 @@ struct ProfileOrigin {
     bool operator==(const ProfileOrigin&) const = default;
 };
 
-std::string DescribeOrigin(const std::string& picture) {
-    ImageTagRequest tags[] = {{kTagMake, 0, {}}, {kTagModel, 0, {}}};
-    if (const auto reader = OpenImageForTags(picture)) reader->GetTags(tags);
-    std::string device;
-    for (const ImageTagRequest& tag : tags) {
-        const std::string text(tag.value.data.begin(), std::ranges::find(tag.value.data, 0));
-        device += text.substr(0, text.find_last_not_of(' ') + 1) + "\n";
+struct PictureOrigin {
+    std::string text;
+    bool isDevice = false;    // else it is a folder, since the file names no device
+    bool isFinished = false;  // by this program, so that its colours aren't the device's any more
+};
+
+PictureOrigin DescribeOrigin(const std::string& picture) {
+    ImageTagRequest tags[] = {{kTagMake, 0, {}}, {kTagModel, 0, {}}, {kTagSoftware, 0, {}}};
+    const auto reader = OpenImageForTags(picture);
+    if (reader) reader->GetTags(tags);
+    const auto text = [](const ImageTagRequest& tag) {
+        const std::string whole(tag.value.data.begin(), std::ranges::find(tag.value.data, 0));
+        return whole.substr(0, whole.find_last_not_of(' ') + 1);
+    };
+    PictureOrigin origin{.text = text(tags[0]) + "\n" + text(tags[1]) + "\n"};
+    origin.isDevice = origin.text != "\n\n";
+    if (!origin.isDevice) {
+        const PathPieces place = SplitPath(FollowFolderLinks(picture));
+        origin.text = place.folder + "*" + ToLowerAscii(place.extension);
     }
-    if (device != "\n\n") return device;
-    const PathPieces place = SplitPath(FollowFolderLinks(picture));
-    return place.folder + "*" + ToLowerAscii(place.extension);
+    origin.isFinished = text(tags[2]).starts_with("Quillomere ") &&
+                        reader->LoadTags().GetMakerNoteValue(kNoteHdrOutput) == 0;
+    return origin;
 }
 
 // Texts that end with a zero byte, two for each origin, the latest last.
@@ -53,10 +65,14 @@ std::vector<ProfileOrigin> LoadOrigins() {
 
 }  // namespace
 
-bool IsProfileForOrigin(const std::string& profile, const std::string& picture) {
+ProfileFit FindProfileFit(const std::string& profile, const std::string& picture) {
+    const PictureOrigin origin = DescribeOrigin(picture);
+    if (origin.isFinished) return ProfileFit::kForeign;
     const std::vector<ProfileOrigin> origins = LoadOrigins();
-    const ProfileOrigin own{profile, DescribeOrigin(picture)};
-    return std::ranges::find(origins, own) != origins.end();
+    if (std::ranges::find(origins, ProfileOrigin{profile, origin.text}) != origins.end())
+        return ProfileFit::kOwn;
+    return origin.isDevice && HasKnownOrigins(profile) ? ProfileFit::kForeign
+                                                       : ProfileFit::kUnknown;
 }
 
 bool HasKnownOrigins(const std::string& profile) {
@@ -67,7 +83,7 @@ bool HasKnownOrigins(const std::string& profile) {
 void UseProfileForOrigin(const std::string& profile, const std::string& picture) {
     constexpr size_t kMost = 1000;
     std::vector<ProfileOrigin> origins = LoadOrigins();
-    const ProfileOrigin added{profile, DescribeOrigin(picture)};
+    const ProfileOrigin added{profile, DescribeOrigin(picture).text};
     std::erase(origins, added);
     origins.push_back(added);
     if (origins.size() > kMost) origins.erase(origins.begin());

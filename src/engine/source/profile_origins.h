@@ -7,9 +7,13 @@
 
 namespace qm {
 
-// Of the pictures that came with `profile`: whether `picture` comes from the same device. Files
-// that don't name theirs count with those of their kind in their folder.
-bool IsProfileForOrigin(const std::string& profile, const std::string& picture);
+enum class ProfileFit {
+    kOwn,      // the picture comes from a device that the profile is for
+    kForeign,  // from another one, or the program has finished it, which used up such a profile
+    kUnknown,
+};
+// Files that don't name their device count with those of their kind in their folder.
+ProfileFit FindProfileFit(const std::string& profile, const std::string& picture);
 // False before anybody has told what the profile is for.
 bool HasKnownOrigins(const std::string& profile);
 void UseProfileForOrigin(const std::string& profile, const std::string& picture);

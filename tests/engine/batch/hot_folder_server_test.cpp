@@ -11,6 +11,8 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/hot_folder_picture.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
@@ -23,6 +25,7 @@
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
+#include "support/plain_picture.h"
 #include "support/raw_fixture.h"
 #include "support/session_end.h"
 #include "support/tagged_picture.h"
@@ -420,6 +423,37 @@ TEST_F(HotFolderServerTest, KeepsOriginalsWhileTheDiskIsFullAndGoesOnWithWhatFit
     EXPECT_TRUE(server.Failures().empty());
     EXPECT_EQ(Names("out"), (NameList{"large.tif", "small.tif"}));
     umount2(disk.c_str(), MNT_DETACH);
+}
+
+// The options may have been saved after the calibration of a scanner.
+TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
+    const auto saveProfile = [&](const char* name, StandardSpace space) {
+        SaveFileAtomically(File(name), GetStandardProfile(space).GetProfileBytes());
+        return File(name);
+    };
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileInternal, saveProfile("working.icc", StandardSpace::kSrgb));
+    StoreText(settings.cmsProfileScanR, saveProfile("scanner.icc", StandardSpace::kWideRgb));
+    settings.cmsInputToInternal = kProfileInput;
+    const auto process = [&](bool hasSet, bool asks) {
+        settings.specialCmPoliciesAskMismatch = asks;
+        m_folder.optionId =
+            hasSet ? SaveOptionSet(gPreferenceFile, "Scans", settings).value_or(0) : 0;
+        test::TestPicture photograph(20, 10, 3, 8);
+        for (size_t i = 0; i < photograph.samples.size(); i += 3) photograph.samples[i] = 200;
+        photograph.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        test::WriteTiff(File("in/photograph.tif"), photograph);
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, "photograph.tif", report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        const int red = test::ReadPlainPicture(File("out/photograph.tif")).At(5, 5, 0);
+        std::filesystem::remove(File("out/photograph.tif"));
+        return red;
+    };
+    for (const bool hasSet : {false, true}) {
+        EXPECT_EQ(process(hasSet, true), 200) << hasSet;
+        EXPECT_GT(process(hasSet, false), 210) << "the person wants the input profile for all";
+    }
 }
 
 TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {

@@ -9,6 +9,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/product_version.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_groups.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -281,6 +282,33 @@ TEST_F(JobRunTest, LeavesPhotographsTheirOwnProfileAfterACalibration) {
     CopyEntryGroups(colors, MakeEntry(CurrentFrame(), JobEntryKind::kFile), dropped);
     MakeEntryCurrent(dropped);
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+}
+
+// Scans of devices that don't name themselves need it, wherever they lie.
+TEST_F(JobRunTest, GivesPicturesOfOtherDevicesNoCalibration) {
+    const std::string scanner = File("scanner.icc");
+    SaveFileAtomically(scanner, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    const auto kindOf = [&](const char* device, const std::string& software) {
+        TiffDirectory tags;
+        tags.SetTagText(kTagModel, device);
+        tags.SetTagText(kTagSoftware, software);
+        test::WriteTaggedPicture(File("first.tif"), tags, 20, 10);
+        Open("first.tif");
+        GeneralSettings& settings = WritableGeneralSettings();
+        StoreText(settings.cmsProfileInternal, scanner);
+        StoreText(settings.cmsProfileScanR, scanner);
+        settings.cmsInputToInternal = kProfileInput;
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+        MakeEntryCurrent(entry);
+        return gCurrentImage.profile.kind;
+    };
+    EXPECT_EQ(kindOf("Camera", ""), ImageProfileKind::kFile) << "nobody knows whose profile it is";
+    kindOf("Flatbed", "");
+    UseProfileForOrigin(scanner, File("first.tif"));
+    EXPECT_EQ(kindOf("Flatbed", ""), ImageProfileKind::kFile);
+    EXPECT_EQ(kindOf("", ""), ImageProfileKind::kFile);
+    EXPECT_EQ(kindOf("Camera", ""), ImageProfileKind::kNone);
+    EXPECT_EQ(kindOf("Flatbed", GetVersionString()), ImageProfileKind::kNone) << "finished";
 }
 
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {

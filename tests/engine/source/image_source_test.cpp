@@ -7,6 +7,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/product_version.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/film/film_stores.h"
@@ -676,10 +677,11 @@ TEST_F(ImageSourceTest, GivesTheInputProfileUnaskedOnlyToPicturesOfItsScanner) {
     const std::string scanner = SaveProfile("scanner.icc", StandardSpace::kSrgb);
     WritableGeneralSettings().cmsInputToInternal = kProfileInput;
     StoreText(WritableGeneralSettings().cmsProfileScanR, scanner);
-    const auto makeScan = [&](const char* name) {
+    const auto makeScan = [&](const char* name, const std::string& software = "Scanner's program") {
         const std::string path = m_home.Folder().File(name);
         std::filesystem::create_directories(std::filesystem::path(path).parent_path());
         TiffDirectory tags;
+        tags.SetTagText(kTagSoftware, software);
         for (const uint16_t tag : {kTagMake, kTagModel})
             tags.SetTag(tag, kTiffAscii, 8,
                         std::vector<uint8_t>{'F', 'l', 'a', 't', 'b', 'e', 'd', 0});
@@ -726,6 +728,10 @@ TEST_F(ImageSourceTest, GivesTheInputProfileUnaskedOnlyToPicturesOfItsScanner) {
     EXPECT_EQ(chooser.asked.size(), 3u);
     open(MakePicture("photos/sea.tif"));
     EXPECT_EQ(chooser.asked.size(), 4u);
+
+    // Finished images still name the scanner, but have its profile behind them.
+    open(makeScan("finished.tif", GetVersionString()));
+    EXPECT_EQ(chooser.asked.size(), 5u);
 }
 
 TEST_F(ImageSourceTest, GivesGreyPicturesNoCastByTheProfileOfAScanner) {
