@@ -514,6 +514,23 @@ TEST(RawLoaders, FindTheSamplesOfAMosaicInAllFormsOfStoring) {
     }
 }
 
+// Scanner programs write such files, without a mosaic.
+TEST(RawLoaders, KeepTheBlackEdgeOfAScan) {
+    constexpr int32_t kSide = 200;
+    Stored s;
+    s.raw.loader = RawLoader::kDng;
+    s.raw.width = s.raw.rawWidth = s.raw.tileWidth = kSide;
+    s.raw.height = s.raw.rawHeight = s.raw.tileLength = kSide;
+    s.raw.filters = 0;
+    s.raw.samplesPerPixel = 3;
+    s.raw.bits = 16;
+    s.raw.segments = {{.offset = 0}};
+    s.file.resize(size_t{kSide} * kSide * 6);
+    std::fill_n(s.file.begin(), s.file.size() / 4, uint8_t{9});
+    RawImageBuffer image;
+    EXPECT_TRUE(Load(s, image));
+}
+
 // Every sample has a place, but not in a raster of another size.
 TEST(RawLoaders, RefuseAStreamThatFillsTheRasterOtherwise) {
     for (const int components : {1, 2, 4}) {

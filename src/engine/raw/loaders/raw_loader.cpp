@@ -90,8 +90,9 @@ std::endian ByteOrderOf(int32_t modelId, std::span<const uint8_t> file) {
 }
 
 // Without what a copy that was broken off has reserved. No sensor is so dark and so free of noise
-// that it gives this many zeros.
-std::span<const uint8_t> WrittenPart(std::span<const uint8_t> file) {
+// that it gives this many zeros, but scans in DNG files may have a black edge.
+std::span<const uint8_t> WrittenPart(const RawDescription& raw, std::span<const uint8_t> file) {
+    if (raw.loader == RawLoader::kDng && raw.filters == 0) return file;
     constexpr size_t kManyZeros = 65536;
     const auto end =
         static_cast<size_t>(FindWrittenSize(std::ssize(file), [&](int64_t from, int64_t to) {
@@ -110,7 +111,7 @@ bool LoadRaw(RawDescription& raw, std::span<const uint8_t> file, RawImageBuffer&
         !CanHold(raw, *loader, size) || !image.Allocate(raw.width, raw.height, raw.filters)) {
         return false;
     }
-    RawData data(WrittenPart(file), ByteOrderOf(raw.modelId, file));
+    RawData data(WrittenPart(raw, file), ByteOrderOf(raw.modelId, file));
     data.Seek(raw.dataOffset);
     RawLoad load{raw, image, data, progress};
     if (!loader->load(load)) return false;
