@@ -150,8 +150,8 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         files.push_back(name);
         return files;
     };
-    // A single file has the name that the person has just chosen.
-    const NamesInFolder there(settings.saveFileBatch ? SplitPath(path).folder : "");
+    // Also for a single file: for "IMG_1.JPG" the save dialog proposes "IMG_1.jpg".
+    const NamesInFolder there(SplitPath(path).folder);
     // Many disks and servers don't tell capitals from small letters.
     const auto isTaken = [&](const std::string& name) {
         return std::ranges::any_of(filesOf(name), [&](const std::string& file) {

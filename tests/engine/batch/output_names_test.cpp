@@ -69,6 +69,10 @@ TEST(OutputNames, NoResultHasTheNameOfACamerasPictureInOtherCapitals) {
         EXPECT_EQ(names, std::vector{folder.File("IMG_0007_1.jpg")});
         SaveFileAtomically(names.front(), std::string("a result"));
     }
+    settings.saveFileBatch = 0;
+    EXPECT_EQ(MakeBatchFileNames(folder.File("IMG_0007.jpg"), WriterKind::Jpeg, {ColorFrame(8)},
+                                 settings),
+              std::vector{folder.File("IMG_0007_1.jpg")});
 }
 
 TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {
