@@ -129,7 +129,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
         if (job.IsColor() && frame.redEyeName[0] != 0 && !job.redEyes)
             return LoadString(kRedEyesMissing);
     }
-    const int colors = job.IsColor() ? job.settings.cmsInternalToOutput : kRgbOutput;
+    const int colors = job.IsColor() ? job.settings.cmsInternalToOutput : int{kRgbOutput};
     const bool hasTables = job.proofTables && job.proofTables->CanSeparate();
     if ((colors == kSeparationOutput && !job.separationTable) ||
         (colors == kProofOutput && !hasTables))
