@@ -62,6 +62,7 @@ void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEnt
         cells[n] = pictures[n].cellRect;
     }
     SetPictures(std::move(pictures));
+    ShowAnyPicture();
     InvalidateRect(Item());  // the name too
 }
 

@@ -59,6 +59,7 @@ void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& 
         m_overview->SetScrollPos(kVertical, UnitsToPixels(m_window, last->overviewScrollV));
         m_grid->SetScrollPos(kVertical, UnitsToPixels(m_window, last->gridScrollV));
         m_grid->SetScrollPos(kHorizontal, UnitsToPixels(m_window, last->gridScrollH));
+        m_grid->ShowAnyPicture();
     }
     ShowSelectedLarge();
 }

@@ -77,7 +77,9 @@ void PictureView::FollowPath(int n, const std::string& before) {
 
 void PictureView::RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved) {
     EndHover();
-    if (std::erase_if(m_pictures, isRemoved) > 0) PicturesChanged();
+    if (std::erase_if(m_pictures, isRemoved) == 0) return;
+    PicturesChanged();
+    ShowAnyPicture();
 }
 
 void PictureView::RedrawPicture(int n) { Redraw(FromContent((*this)[n].cellRect)); }
@@ -155,6 +157,18 @@ void PictureView::ShowPicture(int n) {
                                                     : moved(old, view.cx, cell.left, cell.right);
         if (position != old) SetScrollPos(direction, position);
     }
+}
+
+void PictureView::ShowAnyPicture() {
+    const RECT view = ViewInContent();
+    const auto isShown = [&](const PictureItem& picture) {
+        return !picture.waitsForCopy && DoRectsMeet(picture.cellRect, view);
+    };
+    if (GetRectHeight(view) <= 0 || std::ranges::any_of(m_pictures, isShown)) return;
+    const std::vector<size_t> order = ReadingOrder();
+    const auto first =
+        std::ranges::find_if(order, [this](size_t n) { return !m_pictures[n].waitsForCopy; });
+    if (first != order.end()) ShowPicture(static_cast<int>(*first));
 }
 
 // --- Scrolling ------------------------------------------------------------------------------

@@ -71,6 +71,8 @@ class PictureView : public PaneControl {
     bool MoveSelection(Direction direction);
     // Scrolls if necessary.
     void ShowPicture(int n);
+    // Where the view stands in a gap between them, people think that all are gone.
+    void ShowAnyPicture();
 
     // --- Thumbnails ---
     // What is missing, that of visible pictures first.

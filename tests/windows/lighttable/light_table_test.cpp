@@ -391,6 +391,21 @@ TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"meadow.tif"});
 }
 
+// Those above it were moved away.
+TEST_F(AlbumTest, DoesNotLookEmptyWhereAGapWasLeft) {
+    constexpr int kGap = 5000;
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    DestroyLightTable();
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    for (RECT* const rect : {&album->entries[0].cellRect, &album->entries[0].pictureRect}) {
+        rect->top += kGap;
+        rect->bottom += kGap;
+    }
+    ASSERT_TRUE(album->Save());
+    ShowLightTable();
+    EXPECT_GT(GetLightTableWindow()->Grid().GetScrollPos(kVertical), kGap / 2);
+}
+
 TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     fs::create_directory(m_home.Folder().File("trash"));
     test::UseTrash(m_home.Folder().File("trash"));
