@@ -271,6 +271,7 @@ RawFileIdentity MakeIdentity(const RawDescription& raw) {
     identity.colors = raw.colors;
     identity.hasKnownColors = raw.cameraMatrix.has_value();
     identity.orientation = raw.orientation;
+    identity.taken = raw.timestamp;
 
     RawInfo& info = identity.raw;
     info.columnAspect = static_cast<int16_t>(raw.columnAspect);

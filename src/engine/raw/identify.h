@@ -30,7 +30,9 @@ struct RawFileIdentity {
     bool hasKnownColors = false;
     // The converted copy has the colours of the sensor, for the development. Its reader says so.
     bool keepsCameraColors = false;
-    int32_t orientation = 0;  // as in Exif, of files that say it in no tag of theirs; 0: unknown
+    // Of files that say these in no tag of theirs; 0: unknown.
+    int32_t orientation = 0;  // as in Exif
+    int64_t taken = 0;        // seconds, by the clock of the camera
 };
 
 // `identity` is filled in for camera raw files only.

@@ -11,12 +11,13 @@
 #include "engine/base/files/folder_links.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/tiff_types.h"
+#include "engine/raw/identify.h"
 #include "platform/base/files.h"
 
 namespace qm {
 namespace {
 
-// "2026:12:27 19:05:33.25", as far as the file says.
+// "2026:12:27 19:05:33.25", as far as the file says. Raw files without tags have a plain number.
 std::string ReadTimeTaken(const std::string& path) {
     constexpr uint16_t kTime = 36867, kFraction = 37521;
     const std::unique_ptr<ImageReader> reader = OpenImageForTags(path);
@@ -29,7 +30,10 @@ std::string ReadTimeTaken(const std::string& path) {
     };
     const std::string time = textOf(tags[0]), fraction = textOf(tags[1]);
     // Cameras whose clock was never set write zeros or blanks.
-    if (time.find_first_of("123456789") == std::string::npos) return {};
+    if (time.find_first_of("123456789") == std::string::npos) {
+        const RawFileIdentity* const raw = reader->GetCameraRawInfo();
+        return raw && raw->taken != 0 ? std::to_string(raw->taken) : std::string();
+    }
     return fraction.empty() ? time : time + "." + fraction;
 }
 

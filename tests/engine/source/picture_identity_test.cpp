@@ -6,6 +6,7 @@
 #include <random>
 
 #include "engine/base/files/atomic_file.h"
+#include "support/shared_pictures.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -50,6 +51,22 @@ TEST(PictureIdentity, StaysWhenOnlyCapitalsOfTheNameChange) {
     std::filesystem::create_hard_link(before, folder.File("img_2.jpg"));
     EXPECT_EQ(ComparePictures(recorded, IdentifyPicture(folder.File("img_2.jpg"))),
               Likeness::kNone);
+}
+
+// Raw files of many cameras have no tags. On two memory cards they have the same names.
+TEST(PictureIdentity, TellsRawPicturesApartByTheClockOfTheCamera) {
+    const std::filesystem::path pictures = test::SharedPictures("raw");
+    if (!std::filesystem::exists(pictures)) GTEST_SKIP() << "no pictures in " << pictures;
+    const test::TempFolder card;
+    const auto identify = [&](const char* name) {
+        const std::string path = card.File("IMG_1.CRW");
+        std::filesystem::remove(path);
+        std::filesystem::copy_file(pictures / name, path);
+        return IdentifyPicture(path);
+    };
+    const PictureIdentity one = identify("S40_0117.CRW"), other = identify("eos_d30.CRW");
+    EXPECT_EQ(ComparePictures(one, other), Likeness::kNone);
+    EXPECT_EQ(ComparePictures(one, identify("S40_0117.CRW")), Likeness::kPlace);
 }
 
 }  // namespace
