@@ -1,6 +1,7 @@
 // How a `TiffDirectory` becomes bytes and comes back from them.
 #include <algorithm>
 #include <set>
+#include <string>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/tiff_directory.h"
@@ -13,6 +14,17 @@ constexpr size_t kEntrySize = 12;
 constexpr int kMaxDepth = 8;
 
 bool IsPointer(uint16_t tag) { return tag == kTagExifIfd || tag == kTagGpsIfd; }
+
+// Most cameras say nowhere else that a picture is in the wide RGB space.
+bool TellsOfWideRgb(const TiffFile& file, const IfdEntry& pointer) {
+    const std::optional<Ifd> ifd = file.ReadIfd(pointer.value);
+    return ifd && std::ranges::any_of(ifd->entries, [&](const IfdEntry& entry) {
+               constexpr uint16_t kIndex = 1;
+               if (entry.tag != kIndex || !entry.IsInline()) return false;
+               const std::vector<uint8_t> text = file.ReadEntryValue(entry);
+               return std::string(text.begin(), text.end()).starts_with("R03");
+           });
+}
 
 void PadToEven(std::vector<uint8_t>& bytes) {
     if (bytes.size() % 2 != 0) bytes.push_back(0);
@@ -134,9 +146,14 @@ TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth,
     for (const IfdEntry& entry : ifd->entries) {
         // Some raw files tell of their sensor under the numbers of GPS tags.
         if (!isGps && KindOfTag(entry.tag) == IfdKind::kGps) continue;
-        // The place of infrared data means something only inside the file it was written to. The
-        // interoperability directory would overwrite GPS tags, which have the same numbers.
-        if (entry.tag == kTagInfraredData || entry.tag == kTagInteroperabilityIfd) continue;
+        // The place of infrared data means something only inside the file it was written to.
+        if (entry.tag == kTagInfraredData) continue;
+        // The interoperability directory would overwrite GPS tags, which have the same numbers.
+        if (entry.tag == kTagInteroperabilityIfd) {
+            constexpr int kWideRgb = 2;  // as other cameras write it
+            if (TellsOfWideRgb(state.file, entry)) SetTagFromInt(kTagColorSpace, kWideRgb);
+            continue;
+        }
         if (IsPointer(entry.tag)) {
             // What this directory holds behind a pointer to a damaged one is still worth having.
             ReadIfd(state, entry.value, depth + 1, entry.tag == kTagGpsIfd);

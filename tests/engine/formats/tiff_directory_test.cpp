@@ -100,6 +100,26 @@ TEST(TiffDirectory, TakesWhatFollowsForeignEntries) {
     EXPECT_EQ(directory.Entries().front().tag, 33432);
 }
 
+// The colour space itself only says that it isn't sRGB.
+TEST(TiffDirectory, TakesWideRgbFromTheInteroperabilityDirectory) {
+    for (const auto& [digit, space] : {std::pair{'3', 2}, {'9', 65535}}) {
+        const auto file = Bytes({
+            'I', 'I',  42, 0, 8, 0, 0, 0,                        //
+            2,   0,                                              //
+            1,   0xA0, 3,  0, 1, 0, 0, 0, 0xFF, 0xFF, 0,     0,  // 40961
+            5,   0xA0, 4,  0, 1, 0, 0, 0, 38,   0,    0,     0,  // 40965
+            0,   0,    0,  0,                                    //
+            1,   0,                                              //
+            1,   0,    2,  0, 4, 0, 0, 0, 'R',  '0',  digit, 0,  // 1
+            0,   0,    0,  0,                                    //
+        });
+        TiffDirectory directory;
+        EXPECT_EQ(directory.Read(MakeMemorySource(file)), kTiffDone);
+        ASSERT_EQ(directory.Entries().size(), 1U);
+        EXPECT_EQ(directory.GetTagNumber(kTagColorSpace), space);
+    }
+}
+
 TEST(TiffDirectory, SettingRemovingAndTheLimit) {
     TiffDirectory directory;
     EXPECT_EQ(SetShort(directory, kTagOrientation, 3), kTiffDone);
