@@ -4,6 +4,7 @@
 #include "dialogs/basic.h"
 #include "dialogs/palette.h"
 #include "dialogs/picture_settings.h"
+#include "engine/frames/frame_geometry.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_output.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -106,6 +107,18 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
         EXPECT_FALSE(GetBasicWindow());
         EXPECT_TRUE(IsWindowVisible(GetControlPalette()));
         EXPECT_EQ(CountSettingsPages(), 2);
+    });
+}
+
+TEST_F(BasicModeTest, ShowsTheSizeOfAStraightenedImage) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) {
+        FrameSettings& frame = CurrentFrame();
+        frame.unrotatedRect = {1, 0.5, 2, 1.5};
+        frame.fineRotation = 0.2f;
+        frame.frameRect = RotateFrameRect(frame.unrotatedRect, frame.fineRotation);
+        SwitchToBasic();
+        EXPECT_EQ(GetWindowText(GetDlgItem(GetBasicWindow(), kOutputSize)), "2.0 × 1.5");
     });
 }
 

@@ -144,8 +144,8 @@ CompanionInitBlock FillCompanionInitBlock(const FrameSettings& frame) {
         gGeneralSettings.internalNegative ? kNegativeOriginal : kPositiveOriginal;
 
     block.scale = GetScale(frame);
-    block.width = frame.frameRect.width;
-    block.height = frame.frameRect.height;
+    block.width = frame.unrotatedRect.width;
+    block.height = frame.unrotatedRect.height;
     block.rotation = OrientationSwapsAxes();
     StoreText(block.inchText, LoadString(kInchText));
     StoreText(block.centimetreText, LoadString(kCentimetreText));
