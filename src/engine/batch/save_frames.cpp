@@ -97,8 +97,7 @@ std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& 
     request.turn = output.Turn();
     request.xResolution = request.yResolution = job.frame.inputResolution;
     request.profile = output.LoadProfile();
-    if (!LoadSourceTags(job, request.tags) || !ReadSourceResources(job, request.resources))
-        return std::nullopt;
+    if (!TakeSourceTexts(job, request)) return std::nullopt;
     request.infrared = output.Infrared();
     request.note = MakeNote(output);
     request.jpeg = options.jpeg;
@@ -133,6 +132,10 @@ WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const s
 }
 
 }  // namespace
+
+bool TakeSourceTexts(const ImageJob& job, WriteRequest& request) {
+    return LoadSourceTags(job, request.tags) && ReadSourceResources(job, request.resources);
+}
 
 WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
                        int index, int count, const std::optional<FormatOptions>& options) {

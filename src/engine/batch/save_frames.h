@@ -10,8 +10,13 @@
 #include "engine/formats/image_writer.h"
 #include "engine/formats/output_types.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/frames/image_job.h"
 
 namespace qm {
+
+// Puts in what the source's file says of its picture: who took it and when, captions, paths. False
+// when it couldn't be read.
+bool TakeSourceTexts(const ImageJob& job, WriteRequest& request);
 
 // Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
 // yet. Without `options` it takes those of the preferences.

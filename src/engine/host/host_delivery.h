@@ -27,6 +27,7 @@ class HostDelivery {
 
     std::vector<uint8_t> LoadProfile() const { return m_output.LoadProfile(); }
     double Gamma() const { return m_output.Gamma(); }
+    const ImageJob& Job() const { return m_output.Job(); }
 
  private:
     void PlaceBand(AcquireRecord& record, int32_t firstRow);

@@ -406,6 +406,9 @@ void ReportDeliveryProblem(const std::string& problem) {
 }
 
 double GetDeliveredGamma() { return gSession.delivery ? gSession.delivery->Gamma() : 0; }
+const ImageJob* GetDeliveredJob() {
+    return gSession.delivery ? &gSession.delivery->Job() : nullptr;
+}
 
 void EndSession() {
     gSession.delivery.reset();

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "engine/frames/image_job.h"
 #include "engine/session/acquire_record.h"
 
 namespace qm {
@@ -24,6 +25,8 @@ void ReportDeliveryProblem(const std::string& problem);
 
 // Of the tones of the image that is being delivered; 0 without one. Its profile may have another.
 double GetDeliveredGamma();
+// What the image that is being delivered is made of; null without one.
+const ImageJob* GetDeliveredJob();
 
 // Gives up what a session holds: the running image, colour transforms, the open stores. Does
 // nothing without one.

@@ -15,10 +15,12 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
+#include "engine/batch/save_frames.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/image_writer.h"
 #include "engine/host/host_session.h"
 #include "engine/host/open_request.h"
+#include "engine/image/image_error.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -49,10 +51,10 @@ bool IsShownElsewhere(const std::string& picture) {
 }
 
 std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
-    const uint8_t* const name = image.Record().documentName;
-    const std::string given(reinterpret_cast<const char*>(name + 1), name[0]);
-    return EnsureUniqueFileName(folder + "/" + (IsPlainFileName(given) ? given : "Untitled") +
-                                ".tif");
+    const uint8_t* const text = image.Record().documentName;
+    std::string name(reinterpret_cast<const char*>(text + 1), text[0]);
+    if (!IsPlainFileName(name)) name = SplitPath(gCurrentImage.path).name;
+    return EnsureUniqueFileName(folder + "/" + name + ".tif");
 }
 
 // Who logs out or shuts the computer down ends the program with a signal. The first one closes all
@@ -87,6 +89,8 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
     request.profile = image.Profile();
     // Whoever opens a deep picture again reads it there; 0: nobody knows.
     request.note.gamma = request.profile.empty() ? 0 : GetDeliveredGamma();
+    if (const ImageJob* const job = GetDeliveredJob(); job && !TakeSourceTexts(*job, request))
+        return GetImageErrorReason(kReadInterrupted) + "\n" + picture;
     const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(image, request);
     if (result.outcome == WriteResult::kWritten) return {};
     return result.outcome == WriteResult::kStopped ? "stopped" : result.problem;
