@@ -55,13 +55,13 @@ class CommandLineTest : public test::DeliveryTest {
 TEST_F(CommandLineTest, WritesThePictureAndTouchesNothingOfThePerson) {
     TestPicture picture(320, 200, 3, 16);
     for (size_t i = 0; i < picture.samples.size(); ++i) picture.samples[i] = i * 977 % 65536;
-    picture.model = "Camera";
+    picture.make = "Maker";
     const Run run = Deliver({MakeOrder(picture).picture});
     EXPECT_EQ(run.status, 0);
     EXPECT_EQ(run.errors, "");
     TiffDirectory tags;
     EXPECT_EQ(LoadFileTags(tags, File("out/new.tif")), kTagsDone);
-    EXPECT_TRUE(tags.HasTag(kTagModel)) << "what the source's file says goes along";
+    EXPECT_TRUE(tags.HasTag(kTagMake)) << "what the source's file says goes along";
 
     const auto reader = OpenImageFile(File("out/new.tif"));
     ImageFileInfo info;

@@ -381,7 +381,8 @@ HostResult HandleContinue(AcquireRecord& record) {
 void HandleFinish(AcquireRecord& record) {
     record.data = nullptr;
     gSession.delivery.reset();  // its progress is over
-    if (!record.acquireAgain && gGeneralSettings.saveFileBatch && !gSession.isStopped) {
+    const bool isDone = !gSession.isStopped && gSession.problem.empty();
+    if (!record.acquireAgain && gGeneralSettings.saveFileBatch && isDone) {
         const StoreAccess stores;
         stores.OpenSession();
         if (!IsFrameBatchPending()) SignalBatchEnd();

@@ -21,6 +21,7 @@
 #include "engine/host/host_session.h"
 #include "engine/host/open_request.h"
 #include "engine/image/image_error.h"
+#include "engine/image/progress.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -136,6 +137,9 @@ std::string RunWindowSession(const WindowOrder& order) {
         if (receives) {
             problem = WriteReceivedImage(image, FreePathFor(image, order.receiveFolder),
                                          gCurrentImage.path);
+            // The folder is full or gone. What else can fail was told where it happened.
+            if (!problem.empty() && GetDeliveryProblem().empty() && !IsProgressAborted())
+                ReportDeliveryProblem(problem);
         }
         goesOn = image.Finish();
     }
