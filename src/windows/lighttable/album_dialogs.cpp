@@ -199,7 +199,12 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
         if (IsChosen(entry, choice)) pictures.push_back(entry.path);
     }
     const std::optional<std::string> obstacle = FindExportObstacle(pictures, folder);
-    if (pictures.empty() || (obstacle && !MayReplace(*obstacle))) return std::nullopt;
+    if (obstacle && !MayReplace(*obstacle)) {  // the others are copied
+        std::erase_if(pictures, [&folder](const std::string& picture) {
+            return FindExportObstacle({picture}, folder).has_value();
+        });
+    }
+    if (pictures.empty()) return std::nullopt;
     ExportResult result;
     {
         const ProgressScope scope(kExportingText);

@@ -104,6 +104,17 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     test::AnswerAlert(IDNO);
     EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
+
+    // What isn't there yet is copied then, too.
+    test::WhenModal([](HWND dialog) {
+        test::ClickItem(dialog, kAll);
+        test::ClickItem(dialog, IDOK);
+    });
+    test::AnswerFile({File("out")});
+    test::AnswerAlert(IDNO);
+    EXPECT_EQ(ExportAlbum(nullptr, entries, choice), File("out/"));
+    EXPECT_TRUE(fs::exists(File("out/a.jpg")));
+    EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
 }
 
 TEST_F(AlbumDialogs, ExportTellsWhichCopiesAreNotTurned) {
