@@ -537,6 +537,32 @@ TEST_F(JobRunTest, KeepsAJobWithUnsavedChangesForTheRunAfterACrash) {
     EXPECT_FALSE(FindUnsavedJob());
 }
 
+// The disk may answer again a moment later, when the next job has unsaved changes.
+TEST_F(JobRunTest, KeepsWhatACrashHasLeftAlsoWhenItCannotBeRead) {
+    Open("first.tif");
+    Job former = MakeJob();
+    AddEntry(former, MakeEntry(CurrentFrame(), JobEntryKind::kFile)).path = File("second.tif");
+    const std::string unsaved = ".unsaved";
+    ASSERT_TRUE(SaveJob(former, unsaved));
+    const std::string file = FindJobFile(unsaved);
+    std::filesystem::rename(file, File("aside"));
+    std::filesystem::create_symlink(file, file);  // leads nowhere else
+    EXPECT_FALSE(FindUnsavedJob());
+    std::filesystem::rename(File("aside"), file);
+    gJob = MakeJob();
+    for (int i = 0; i < 2; ++i) {
+        AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+        KeepUnsavedJob();
+    }
+    const std::vector<std::string> saved = ScanJobsFolder();
+    ASSERT_EQ(saved.size(), 1);
+    EXPECT_EQ(OpenJob(saved.front(), {})->entries.front().path, File("second.tif"));
+    EXPECT_EQ(FindUnsavedJob()->entries.size(), 2);
+    gJob.reset();
+    KeepUnsavedJob();
+    EXPECT_EQ(ScanJobsFolder(), saved);
+}
+
 // Who starts a long job again after a crash goes on where it was.
 TEST_F(JobRunTest, KeepsWhatARunHasWritten) {
     Open("first.tif");

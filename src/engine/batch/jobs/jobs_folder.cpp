@@ -26,11 +26,6 @@ namespace {
 constexpr const char* kUnsavedJob = ".unsaved";
 std::vector<uint8_t> gKeptBytes;  // that this run has written or found there
 
-std::string FindJobFile(const std::string& name) {
-    const std::optional<std::string> folder = CreateJobsFolder();
-    return folder && IsJobName(name) ? *folder + name + "/" + name + ".qmj" : std::string();
-}
-
 std::optional<std::string> ReadSourceOf(const std::string& name) {
     const FileHandle file = OpenFile(FindJobFile(name), FileAccess::Read);
     const std::optional<FileStatus> status = GetFileStatus(file);
@@ -110,6 +105,14 @@ const RenameFollower kJobPictures([](const RenamedPaths& renamed) {
     }
 });
 
+// What a stop has left, and this run couldn't read or doesn't show, stays under a name of its own.
+bool SetFormerJobAside() {
+    const std::string former = FindJobFile(kUnsavedJob);
+    if (!gKeptBytes.empty() || IsMissing(former)) return true;
+    const std::string path = FindJobFile(MakeNewJob().name);
+    return CreateFolderPath(RemovePathFileName(path)) && MoveFile(former, path) == MoveResult::Done;
+}
+
 // Finds pictures that were moved, and asks for those that it can't find.
 class PictureFinder {
  public:
@@ -158,6 +161,11 @@ class PictureFinder {
 
 bool IsJobName(const std::string& name) {
     return name.size() <= kLongestJobName && IsPlainFileName(name);
+}
+
+std::string FindJobFile(const std::string& name) {
+    const std::optional<std::string> folder = CreateJobsFolder();
+    return folder && IsJobName(name) ? *folder + name + "/" + name + ".qmj" : std::string();
 }
 
 std::vector<std::string> ScanJobsFolder() {
@@ -214,7 +222,7 @@ void KeepUnsavedJob() {
         return;
     }
     std::vector<uint8_t> bytes = EncodeJob({gJob->source, gJob->output, gJob->entries});
-    if (bytes == gKeptBytes) return;
+    if (bytes == gKeptBytes || !SetFormerJobAside()) return;
     gKeptBytes = std::move(bytes);
     Job kept = *gJob;
     kept.isSaved = false;

@@ -17,6 +17,8 @@ std::vector<std::string> ScanJobsFolder();
 bool JobExists(const std::string& name);
 // Not every name can be that of a folder.
 bool IsJobName(const std::string& name);
+// Where the job of this name is or would be stored; empty when no job can have it.
+std::string FindJobFile(const std::string& name);
 
 // Writes the job under this name, which becomes its own, in place of one that has it. False, and
 // the job unchanged, when it can't be written.

@@ -198,7 +198,11 @@ std::optional<Job> OpenJobAskingForPictures(HWND owner, const std::string& name)
         isStopped = found.answer == MissingPicture::kStop;
         return found;
     });
-    if (!job && !isStopped) ShowWarning(LoadString(kCannotOpen) + "\n" + name);
+    if (job || isStopped) return job;
+    // A damaged file says nothing more.
+    const std::string obstacle = DescribeCopyObstacle({FindJobFile(name)}, "");
+    ShowWarning(LoadString(kCannotOpen) + "\n" + name + (obstacle.empty() ? "" : "\n\n") +
+                obstacle);
     return job;
 }
 
