@@ -37,8 +37,11 @@ bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
         ShowWarning(kReplacesSource);
         return false;
     }
+    constexpr int kReplace = 2;
     return problems.replacedFiles.empty() ||
-           Confirm(TextWithFileNames(kReplaceDocuments, problems.replacedFiles));
+           RunCustomAlert(owner, AlertIcon::Question,
+                          TextWithFileNames(kReplaceDocuments, problems.replacedFiles), "",
+                          AlertButtons::CancelReplace) == kReplace;
 }
 
 void ShowJobFailures(const std::vector<std::string>& problems) {
