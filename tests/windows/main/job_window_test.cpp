@@ -4,7 +4,10 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
+#include <utility>
 
+#include "dialogs/alert.h"
 #include "dialogs/assistant.h"
 #include "dialogs/copy_settings.h"
 #include "dialogs/general_options.h"
@@ -41,6 +44,7 @@
 #include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_lines.h"
+#include "windows/batch/jobs/job_menu.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/dialogs/timers.h"
@@ -426,6 +430,71 @@ TEST_F(JobWindowTest, SaysWhyNothingRunsThoughOtherEntriesWait) {
     });
 }
 
+// A click on the list selects an entry, and then "Start" writes only that one.
+TEST_F(JobWindowTest, SaysHowManyFilesStartWrites) {
+    const std::string folder = m_home.Folder().File("out");
+    std::filesystem::create_directory(folder);
+    RunSession([&](HWND) {
+        const auto start = [] { return GetItemText(GetJobWindow(), kStart); };
+        OpenWithEntries();
+        gJob->output.path = folder + "/Pict";
+        EXPECT_EQ(start(), "Start (2)");
+        Select({1});
+        EXPECT_EQ(start(), "Start (1)");
+        Press(kStart);
+        EXPECT_EQ(ListFolder(folder).size(), 1);
+        EXPECT_EQ(start(), "Start") << "it has run";
+        Select({});
+        EXPECT_EQ(start(), "Start (1)");
+        gJob->isModified = false;
+    });
+}
+
+TEST_F(JobWindowTest, ReplacesNoFileWhenEnterIsPressedInAHurry) {
+    const std::string folder = m_home.Folder().File("out");
+    std::filesystem::create_directory(folder);
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        gJob->output.path = folder + "/Pict";
+        Press(kStart);
+        const FolderEntry before = ListFolder(folder).front();
+        const auto startAgain = [&](int key) {
+            for (JobEntry& entry : gJob->entries) entry.settings.status = JobStatus::kWaiting;
+            bool isAsked = false;
+            test::WhenModal([&](HWND dialog) {
+                isAsked = true;
+                EXPECT_NE(GetItemText(dialog, dialogs::alert::kText).find(before.name),
+                          std::string::npos);
+                test::Key(GetFocus(), key);
+            });
+            Press(kStart);
+            EXPECT_TRUE(isAsked);
+            return gJob->entries[0].Status();
+        };
+        EXPECT_EQ(startAgain(VK_RETURN), JobStatus::kWaiting);
+        EXPECT_EQ(startAgain(VK_ESCAPE), JobStatus::kWaiting);
+        EXPECT_EQ(ListFolder(folder).front().status.inode, before.status.inode);
+        gJob->isModified = false;
+    });
+}
+
+TEST_F(JobWindowTest, TellsADamagedJobFromOneThatCannotBeReadNow) {
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        ASSERT_TRUE(SaveJob(*gJob, "Work"));
+        const std::string file = FindJobFile("Work");
+        const std::string problem = "The job couldn't be opened.\nWork";
+        std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
+        EXPECT_FALSE(OpenJobAskingForPictures(GetJobWindow(), "Work"));
+        EXPECT_EQ(test::LastAlert(), problem);
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink(file, file);  // leads nowhere else
+        EXPECT_FALSE(OpenJobAskingForPictures(GetJobWindow(), "Work"));
+        EXPECT_TRUE(test::LastAlert().starts_with(problem + "\n\nThe file couldn't be read"))
+            << test::LastAlert();
+    });
+}
+
 // The window shows only a sign at the entry.
 TEST_F(JobWindowTest, SaysOnceWhyEntriesWereNotWritten) {
     const std::string folder = m_home.Folder().File("missing");
@@ -586,6 +655,48 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
         // The one that was open before is open again.
         ASSERT_TRUE(gJob);
         EXPECT_EQ(gJob->name, "Second");
+    });
+}
+
+// Hears when the first job has written its files.
+class FirstJobWatch : public SessionView {
+ public:
+    explicit FirstJobWatch(std::function<void()> act) : m_act(std::move(act)) {
+        AddSessionWindow(this);
+    }
+    ~FirstJobWatch() override { RemoveSessionWindow(this); }
+    void PicturesSaved(const std::vector<std::string>&) override {
+        if (m_act) std::exchange(m_act, {})();
+    }
+
+ private:
+    std::function<void()> m_act;
+};
+
+TEST_F(JobWindowTest, ReplacesNoFileThatHasComeWhileTheJobBeforeRan) {
+    const std::string folder = m_home.Folder().File("out");
+    std::filesystem::create_directory(folder);
+    RunSession([&](HWND) {
+        OpenWithEntries();
+        gJob->entries.pop_back();
+        gJob->entries[0].Frame().hasOwnName = 0;
+        for (const char* const name : {"First", "Second"}) {
+            gJob->output.path = folder + "/" + name;
+            ASSERT_TRUE(SaveJob(*gJob, name));
+        }
+        const std::string file = PlanJob(*gJob, {0}).front().path;
+        const std::vector<uint8_t> others{1, 2, 3};
+        const FirstJobWatch watch([&] { SaveFileAtomically(file, others); });
+        test::WhenModal([&](HWND dialog) {
+            SelectAllLines(dialog, dialogs::multi_job::kJobs);
+            SendCommand(dialog, dialogs::multi_job::kJobs);
+            test::ClickItem(dialog, dialogs::multi_job::kStart);
+            test::ClickItem(dialog, IDCANCEL);
+        });
+        RunMultiJobDialog(GetJobWindow());
+        EXPECT_EQ(ReadWholeFile(file), others);
+        EXPECT_EQ(ListFolder(folder).size(), 2);
+        EXPECT_NE(test::LastAlert().find("has come into the folder"), std::string::npos);
     });
 }
 

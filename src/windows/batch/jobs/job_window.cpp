@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <string>
 #include <utility>
@@ -80,7 +81,8 @@ class JobWindow : public DialogPanelBase, private SessionView {
     // All of it: entries, buttons, output.
     void Refresh();
     void ShowButtons();
-    std::vector<std::string> Run(const std::vector<PlannedFile>& plan);
+    std::vector<std::string> Run(const std::vector<PlannedFile>& plan,
+                                 const std::function<void()>& keep);
 
  private:
     bool OnInitDialog() override;
@@ -98,6 +100,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
 
     void FillList();
     void ShowName();
+    void ShowNumberToWrite();
     void ShowOutput();
     void RedrawLines();
     bool TakeThumbnails();  // of the lines in sight; true when any has changed
@@ -106,6 +109,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     bool HasJob() const { return gJob.has_value() && !gIsRunning; }
     bool IsIdle() const { return HasJob() && !IsEditingJobEntry(); }
     EntryChoice Selection() const;
+    EntryChoice ChosenEntries() const;  // that "Start" writes if they wait
     void Select(const EntryChoice& entries);
 
     void Add(bool all);
@@ -121,8 +125,9 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void FollowSelection();
 
     void Start();
-    void KeepAfterAWhile();
+    void KeepAfterAWhile(const std::function<void()>& keep);
 
+    std::string m_startText;  // what the button is called
     DroppedContent m_dropped;
     std::chrono::steady_clock::time_point m_keptAt;
 };
@@ -131,6 +136,7 @@ std::unique_ptr<JobWindow> gWindow;
 // --- What is shown ----------------------------------------------------------------------------
 
 bool JobWindow::OnInitDialog() {
+    m_startText = GetItemText(m_window, kStart);
     AddOwnWindow(m_window);
     AddSessionWindow(this);
     LetMouseThroughProgress(m_window);
@@ -202,7 +208,18 @@ void JobWindow::ShowButtons() {
     EnableItem(m_window, kOutputSettings, IsIdle());
     EnableItem(m_window, kMenuButton, !gIsRunning);
     EnableItem(m_window, kStart, IsIdle() && !gJob->entries.empty());
+    ShowNumberToWrite();
     EnableItem(m_window, kStop, gIsRunning);
+}
+
+// A click on the list selects an entry, and then only that one is written.
+void JobWindow::ShowNumberToWrite() {
+    // Lines of entries that are gone may still be there.
+    const auto number = std::ranges::count_if(ChosenEntries(), [](size_t entry) {
+        return entry < gJob->entries.size() && gJob->entries[entry].Status() == JobStatus::kWaiting;
+    });
+    SetItemTextIfChanged(m_window, kStart,
+                         m_startText + (number > 0 ? " (" + std::to_string(number) + ")" : ""));
 }
 
 void JobWindow::ShowOutput() {
@@ -218,14 +235,14 @@ bool JobWindow::OnTimer(uintptr_t id) {
     // A run that failed has left it like this.
     if (!gIsRunning && !IsWindowEnabled(GetDlgItem(m_window, kMenuButton))) Refresh();
     if (!gIsRunning && !IsEditingJobEntry() && gJob && TakeThumbnails()) RedrawLines();
-    KeepAfterAWhile();
+    KeepAfterAWhile(KeepUnsavedJob);
     return true;
 }
 
-void JobWindow::KeepAfterAWhile() {
+void JobWindow::KeepAfterAWhile(const std::function<void()>& keep) {
     const auto now = std::chrono::steady_clock::now();
     if (now - m_keptAt < kKeepingInterval) return;
-    KeepUnsavedJob();
+    keep();
     m_keptAt = now;
 }
 
@@ -375,6 +392,11 @@ EntryChoice JobWindow::Selection() const {
     return {lines.begin(), lines.end()};
 }
 
+EntryChoice JobWindow::ChosenEntries() const {
+    const EntryChoice selected = Selection();
+    return selected.empty() && gJob ? ChooseAllEntries(*gJob) : selected;
+}
+
 void JobWindow::Select(const EntryChoice& entries) {
     SelectNoLine(m_window, kEntries);
     for (const size_t entry : entries) AddToSelection(m_window, kEntries, static_cast<int>(entry));
@@ -497,19 +519,18 @@ void JobWindow::FollowSelection() {
 
 void JobWindow::Start() {
     if (!IsIdle()) return;
-    const EntryChoice selected = Selection();
-    const std::vector<PlannedFile> plan =
-        PlanJob(*gJob, selected.empty() ? ChooseAllEntries(*gJob) : selected);
+    const std::vector<PlannedFile> plan = PlanJob(*gJob, ChosenEntries());
     if (plan.empty()) {
-        const int text = selected.empty() ? kAllHaveRun : kSelectedHaveRun;
+        const int text = Selection().empty() ? kAllHaveRun : kSelectedHaveRun;
         return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
     if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) return;
     SetHelpLine("");
-    ShowJobFailures(Run(plan));
+    ShowJobFailures(Run(plan, KeepUnsavedJob));
 }
 
-std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
+std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan,
+                                        const std::function<void()>& keep) {
     StopJobThumbnailWorker();
     std::vector<std::string> saved, problems;
     {
@@ -523,7 +544,7 @@ std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan) {
             UpdateWindow(m_window);
             if (gJob->entries[entry].Status() == JobStatus::kDone)
                 saved.push_back(std::ranges::find(plan, entry, &PlannedFile::entry)->path);
-            KeepAfterAWhile();  // after a crash the next run goes on here
+            KeepAfterAWhile(keep);  // after a crash the next run goes on here
         };
         const auto fail = [&](const std::string& problem) { problems.push_back(problem); };
         RunJobEntries(*gJob, plan, {.changed = show, .failed = fail});
@@ -579,8 +600,9 @@ void RefreshJobButtons() {
     if (IsJobManagerOpen()) gWindow->ShowButtons();
 }
 
-std::vector<std::string> RunPlannedFiles(const std::vector<PlannedFile>& plan) {
-    return gWindow->Run(plan);
+std::vector<std::string> RunPlannedFiles(const std::vector<PlannedFile>& plan,
+                                         const std::function<void()>& keep) {
+    return gWindow->Run(plan, keep);
 }
 void ShowJob(std::optional<Job> job) { gWindow->Show(std::move(job)); }
 

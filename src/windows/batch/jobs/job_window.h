@@ -2,6 +2,7 @@
 // and run it. It stays open beside the main window.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -24,8 +25,10 @@ bool IsJobRunning();
 // For the dialog that runs several jobs: each of them is shown, run as it was planned, and followed
 // by the next one.
 void ShowJob(std::optional<Job> job);
-// Answers what went wrong, for `ShowJobFailures`.
-std::vector<std::string> RunPlannedFiles(const std::vector<PlannedFile>& plan);
+// Answers what went wrong, for `ShowJobFailures`. `keep` is called every few seconds, to store what
+// has been written.
+std::vector<std::string> RunPlannedFiles(const std::vector<PlannedFile>& plan,
+                                         const std::function<void()>& keep);
 
 // After something changed that the window shows: entries, units, what is edited.
 void RefreshJobWindow();

@@ -131,9 +131,10 @@ class MultiJobDialog : public DialogPanelBase {
         ShowButtons();
         SetProgressAborted(false);
         std::vector<PlannedJob> jobs = OpenJobs(names);
-        if (jobs.empty() || !MayRun(jobs)) return;
+        const bool sharesFiles = HaveSameFiles(jobs);
+        if (jobs.empty() || !MayRun(jobs, sharesFiles)) return;
         SetHelpLine("");
-        for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(std::move(jobs[i].job)); ++i) {
+        for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i], sharesFiles); ++i) {
             RemoveFromSelection(m_window, kJobs, lines[i]);
             UpdateWindow(m_window);
             // Stop may have been pressed between two jobs.
@@ -164,24 +165,25 @@ class MultiJobDialog : public DialogPanelBase {
 
     // Everything that a person must decide is asked before the first file is written, each question
     // once.
-    bool MayRun(const std::vector<PlannedJob>& jobs) {
+    bool MayRun(const std::vector<PlannedJob>& jobs, bool sharesFiles) {
         if (std::ranges::all_of(jobs, [](const PlannedJob& job) { return job.plan.empty(); })) {
             ShowNothingToRun(m_window, kAllHaveRun, GetItemText(m_window, kResetsStatus));
             return false;
         }
-        return ConfirmJobRun(m_window, FindProblems(jobs)) &&
-               (!HaveSameFiles(jobs) || Confirm(kSameFiles));
+        return ConfirmJobRun(m_window, FindProblems(jobs)) && (!sharesFiles || Confirm(kSameFiles));
     }
 
-    bool RunOne(Job job) {
-        const std::string name = job.name;
-        ShowJob(std::move(job));
-        const std::vector<PlannedFile> plan = Plan();
+    bool RunOne(const PlannedJob& planned, bool sharesFiles) {
+        const std::string& name = planned.job.name;
+        ShowJob(planned.job);
+        // In albums, what an earlier job has written keeps its name.
+        const std::vector<PlannedFile> plan = sharesFiles ? Plan() : planned.plan;
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
-        std::ranges::move(RunPlannedFiles(plan), std::back_inserter(m_problems));
         // What became of the entries isn't worth the changes that another run has saved.
-        if (!HasNewerFile(*gJob) && !SaveJob(*gJob, name)) {
+        const auto save = [&] { return HasNewerFile(*gJob) || SaveJob(*gJob, name); };
+        std::ranges::move(RunPlannedFiles(plan, save), std::back_inserter(m_problems));
+        if (!save()) {
             ShowJobNotSaved(name);
             return false;
         }
