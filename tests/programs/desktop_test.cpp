@@ -12,8 +12,13 @@
 
 #include "engine/base/geometry/rects.h"
 #include "engine/lighttable/album_file.h"
+#include "engine/session/general_preferences.h"
+#include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
+#include "platform/base/files.h"
 #include "support/data_home.h"
 #include "support/plain_picture.h"
+#include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
 namespace qm {
@@ -113,6 +118,36 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"ctrl+q"});
     EXPECT_EQ(program->Wait(), 0);
+}
+
+// Only the first one has a name of its own.
+TEST_F(DesktopTest, GivesAHostAllFramesUnderThePicturesName) {
+    WritePicture(File("lake.tif"));
+    std::filesystem::create_directory(File("out"));
+    ASSERT_TRUE(OpenPreferenceFile());
+    WritableGeneralSettings() = MakeDefaultSettings({});
+    WritableGeneralSettings().saveFileBatch = 1;
+    ASSERT_TRUE(SaveGeneralPreferences({}));
+    test::EndSession();
+    const Desktop desktop(File("screen"));
+    const auto program = desktop.Start({"--receive", File("out"), File("lake.tif")});
+    desktop.Activate("^Assign Profile$");
+    desktop.Press({"Return"});
+    const RECT patch = desktop.WaitForColor(kPatch);
+    for (const int32_t x : {patch.left, patch.left + GetRectWidth(patch) / 2}) {
+        desktop.MoveMouse({x, patch.top});
+        desktop.HoldMouse(true);
+        desktop.MoveMouse({x + 20, patch.top + 30});
+        desktop.MoveMouse({x + GetRectWidth(patch) / 3, patch.bottom});
+        desktop.HoldMouse(false);
+    }
+    desktop.Activate("^Quillomere 1.0$");
+    desktop.Press({"Return"});  // "Process"
+    desktop.WaitUntil([&] { return ListFolder(File("out")).size() == 2; }, "no two frames");
+    EXPECT_TRUE(std::filesystem::exists(File("out/lake.tif")));
+    EXPECT_TRUE(std::filesystem::exists(File("out/lake_1.tif")));
+    program->Signal(SIGTERM);
+    program->Wait();
 }
 
 // As when the person logs out.
