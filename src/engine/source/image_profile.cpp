@@ -150,6 +150,13 @@ bool UseKeptAnswer(const ResourceFile& store) {
     return true;
 }
 
+ProfileFit FindFitOfInputProfile() {
+    const ProfileAnswer question = DescribeProfileQuestion();
+    return question.inputMode == kProfileInput
+               ? FindProfileFit(question.inputProfile, gCurrentImage.path)
+               : ProfileFit::kUnknown;
+}
+
 int32_t& PreferredProfileKind(const ProfileChoiceNeed& need) {
     GeneralSettings& settings = WritableGeneralSettings();
     return need.missing ? settings.specialPreferredProfileKindMissing
@@ -311,10 +318,7 @@ bool UseProfileAnswer() {
     const bool isKept =
         store.OpenReadOnly(GetStorePath(GetCurrentDeviceName())) && UseKeptAnswer(store);
     if (!isKept) {
-        const ProfileAnswer question = DescribeProfileQuestion();
-        if (!need.missing || question.inputMode != kProfileInput ||
-            FindProfileFit(question.inputProfile, gCurrentImage.path) != ProfileFit::kOwn)
-            return false;
+        if (!need.missing || FindFitOfInputProfile() != ProfileFit::kOwn) return false;
         AssignInputProfile();
     }
     WriteCurrentImageXml();
@@ -324,12 +328,10 @@ bool UseProfileAnswer() {
 void AssignProfileUnasked() {
     const ProfileChoiceNeed need = CheckImageProfileChoice();
     if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
-    const ProfileAnswer question = DescribeProfileQuestion();
+    // Finished images of the scanner bring one, too.
     if (need.mismatch) {
-        // Finished images of the scanner bring one, too.
         SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
-    } else if (question.inputMode == kProfileInput &&
-               FindProfileFit(question.inputProfile, gCurrentImage.path) == ProfileFit::kForeign) {
+    } else if (FindFitOfInputProfile() == ProfileFit::kForeign) {
         SetAssignedInputProfile({}, ImageProfileKind::kNone);
     }
 }
