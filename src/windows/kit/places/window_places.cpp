@@ -69,9 +69,11 @@ bool ShowAllOfWindow(HWND window) {
     MONITORINFO monitor;
     if (!GetWindowRect(window, &place) || !GetMonitorInfo(MonitorFromWindow(window), &monitor))
         return false;
-    RECT seen = place;
+    RECT all = place;
+    all.top -= GetTitleBarHeight(window) / 2;  // enough to grip it
+    RECT seen = all;
     ClipRect(seen, monitor.rcWork);
-    if (seen == place) return true;
+    if (seen == all) return true;
     MoveRectInside(place, GetRoomForWindows(window));
     return MoveWindowToRect(window, place);
 }
