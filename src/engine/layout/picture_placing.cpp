@@ -106,12 +106,15 @@ void MoveFrameToPage(PageLayout& layout, uint32_t number, int page) {
     LayoutFrame* const frame = layout.FindFrame(number);
     if (!frame || frame->page == page) return;
     LayoutFrame* const partner = layout.LinkedFrameOf(*frame);
+    uint32_t seen = number;
     if (frame->IsSlot() && partner) {
         partner->page = page;
+        seen = partner->layerNumber;
     } else {
         UnlinkFrame(layout, number);
     }
     frame->page = page;
+    MoveInStack(layout, seen, StackMove::kToFront);  // else what is there could hide it
 }
 
 }  // namespace qm

@@ -86,10 +86,13 @@ TEST_F(PicturePlacing, PicturesChangePlacesOrPushOthersAway) {
     EXPECT_EQ(m_layout.FindFrame(left)->linkedLayer, c);
 
     InsertPage(m_layout, 1);
+    DuplicateFrameToPage(m_layout, c, 2);
     MoveFrameToPage(m_layout, c, 2);
     EXPECT_EQ(m_layout.FindFrame(left)->linkedLayer, 0u) << "a picture leaves its place";
+    EXPECT_EQ(FramesOnPage(m_layout, 2).back(), c) << "it would be hidden";
     MoveFrameToPage(m_layout, right, 2);
     EXPECT_EQ(m_layout.FindFrame(a)->page, 2) << "a place takes its picture along";
+    EXPECT_EQ(FramesOnPage(m_layout, 2).back(), a);
 }
 
 }  // namespace
