@@ -7,6 +7,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/write_problem.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/layout/layout_document.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
@@ -60,9 +61,7 @@ bool LayoutDocuments::ExportTo(const std::string& path) {
     if (result.document != PrefResult::Done) {
         ShowError(TextWithWriteObstacle(kNotSavedText, path));
     } else if (!result.missing.empty()) {
-        std::string text = LoadString(kNotExportedText);
-        for (const std::string& picture : result.missing) text += "\n" + picture;
-        ShowWarning(text);
+        ShowWarning(LoadString(kNotExportedText) + ListFiles(result.missing));
     }
     return result.document == PrefResult::Done;
 }

@@ -12,6 +12,7 @@
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/image_error.h"
@@ -106,17 +107,15 @@ class PrintJob {
     // False when the person doesn't want the pages without the pictures that can't be read.
     bool AskAboutMissing(const std::vector<int>& pages) {
         std::set<std::string> checked;
-        std::string names;
         for (const LayoutFrame& frame : m_layout.frames) {
             if (std::ranges::find(pages, frame.page) == pages.end() || !frame.IsPicture() ||
                 frame.picturePath.empty() || !checked.insert(frame.picturePath).second)
                 continue;
             if (GetImageFileSize(frame.picturePath)) continue;
-            m_missing.insert(frame.picturePath);
-            names += "\n" + frame.picturePath;
+            m_missing.push_back(frame.picturePath);
         }
         if (m_missing.empty()) return true;
-        const std::string question = FillText(LoadString(kUnreadableText), {names});
+        const std::string question = FillText(LoadString(kUnreadableText), {ListFiles(m_missing)});
         return RunCustomAlert(m_owner, AlertIcon::Question, question, "", AlertButtons::YesNo) == 1;
     }
 
@@ -154,7 +153,9 @@ class PrintJob {
     }
 
     bool DrawPicture(LentSession& session, PageCanvas& canvas, const LayoutFrame& frame) {
-        if (frame.picturePath.empty() || m_missing.contains(frame.picturePath)) return true;
+        if (frame.picturePath.empty() ||
+            std::ranges::find(m_missing, frame.picturePath) != m_missing.end())
+            return true;
         const ProgressScope progress(kMakingPictureText);
         HBITMAP bitmap;
         m_problem = ReadPrintedPicture(
@@ -201,7 +202,7 @@ class PrintJob {
     const PrintQuality& m_quality;
     const bool m_isPdf;
     const LayoutPaper m_paper;
-    std::set<std::string> m_missing;
+    std::vector<std::string> m_missing;
     std::vector<std::string> m_inks;  // files with the separated pictures
     std::string m_problem;
 };

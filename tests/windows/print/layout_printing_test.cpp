@@ -355,8 +355,11 @@ TEST_F(LayoutPrinting, PaperIsKeptWithoutAPrinter) {
 
 TEST_F(LayoutPrinting, MissingPicturesAreNamedFirst) {
     PageLayout layout;
-    LayoutFrame frame = MakePictureFrame({"/nowhere/lost.jpg", {300, 200}, 300, {}}, {});
-    AppendFrame(layout, frame);
+    AppendFrame(layout, MakePictureFrame({"/nowhere/lost.jpg", {300, 200}, 300, {}}, {}));
+    for (int i = 0; i < 200; ++i) {
+        const std::string lost = "/nowhere/" + std::to_string(i) + ".jpg";
+        AppendFrame(layout, MakePictureFrame({lost, {300, 200}, 300, {}}, {}));
+    }
     const std::string path = m_home.Folder().File("layout.pdf");
     Printer printer;
     test::AnswerFile({path});
@@ -365,6 +368,7 @@ TEST_F(LayoutPrinting, MissingPicturesAreNamedFirst) {
     EXPECT_FALSE(PrintLayoutAsPdf(nullptr, layout, {}, printer));
     ASSERT_EQ(alerts.texts.size(), 1u);
     EXPECT_NE(alerts.texts[0].find("/nowhere/lost.jpg"), std::string::npos);
+    EXPECT_LT(std::ranges::count(alerts.texts[0], '\n'), 20) << "the buttons leave the screen";
     EXPECT_FALSE(std::filesystem::exists(path));
 }
 

@@ -7,14 +7,18 @@
 
 namespace qm {
 
-std::string TextWithFileNames(int textId, const std::vector<std::string>& paths) {
-    constexpr size_t kMostNames = 12;  // more would leave the screen
-    std::string text = LoadString(textId) + "\n";
-    for (size_t i = 0; i < std::min(paths.size(), kMostNames); ++i) {
-        text += "\n" + ExtractPathFileName(paths[i]);
-    }
-    if (paths.size() > kMostNames) text += "\n... (" + std::to_string(paths.size()) + ")";
+std::string ListFiles(const std::vector<std::string>& files) {
+    constexpr size_t kMostFiles = 12;  // more would leave the screen
+    std::string text;
+    for (size_t i = 0; i < std::min(files.size(), kMostFiles); ++i) text += "\n" + files[i];
+    if (files.size() > kMostFiles) text += "\n... (" + std::to_string(files.size()) + ")";
     return text;
+}
+
+std::string TextWithFileNames(int textId, const std::vector<std::string>& paths) {
+    std::vector<std::string> names;
+    for (const std::string& path : paths) names.push_back(ExtractPathFileName(path));
+    return LoadString(textId) + "\n" + ListFiles(names);
 }
 
 }  // namespace qm
