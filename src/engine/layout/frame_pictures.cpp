@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/layout/frames_on_page.h"
 #include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
 
@@ -13,13 +14,29 @@ bool IsNoted(const LayoutFrame& frame) {
     return frame.pixelSample != 0 || !frame.timeTaken.empty();
 }
 
+PictureIdentity IdentityOf(const LayoutFrame& frame) {
+    PictureIdentity identity;
+    identity.taken = frame.timeTaken;
+    identity.sample = frame.pixelSample;
+    return identity;
+}
+
+// Scans don't say when they were made: one that has changed can't be told from another one.
+bool IsSurelyPictureOf(const LayoutFrame& frame, const PictureIdentity& there) {
+    const PictureIdentity own = IdentityOf(frame);
+    const bool areTimesKnown = !own.taken.empty() && !there.taken.empty();
+    return areTimesKnown ? MayBeOnePicture(own, there) : HaveSameContent(own, there);
+}
+
+bool IsOtherPicture(const LayoutFrame& frame) {
+    const PictureIdentity there = IdentifyPicture(frame.picturePath);
+    return there.sample != 0 && !IsSurelyPictureOf(frame, there);
+}
+
 }  // namespace
 
 bool MayBePictureOf(const LayoutFrame& frame, const std::string& path) {
-    PictureIdentity own;
-    own.taken = frame.timeTaken;
-    own.sample = frame.pixelSample;
-    return MayBeOnePicture(own, IdentifyPicture(path));
+    return MayBeOnePicture(IdentityOf(frame), IdentifyPicture(path));
 }
 
 std::vector<std::string> FindOtherPictures(const PageLayout& layout) {
@@ -27,7 +44,7 @@ std::vector<std::string> FindOtherPictures(const PageLayout& layout) {
     for (const LayoutFrame& frame : layout.frames) {
         const std::string& path = frame.picturePath;
         if (frame.IsPicture() && IsNoted(frame) && std::ranges::find(paths, path) == paths.end() &&
-            !MayBePictureOf(frame, path))
+            IsOtherPicture(frame))
             paths.push_back(path);
     }
     return paths;
@@ -44,6 +61,18 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
         hasMoved = true;
     }
     return hasMoved;
+}
+
+bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) {
+    const LayoutFrame* const frame = layout.FindFrame(number);
+    if (!frame) return false;
+    const auto isHigh = [](SIZE pixels) { return pixels.cx < pixels.cy; };
+    const int uprightTurns = QuarterTurnsOf(file.upright);
+    // Editors turn the pixels of a photograph in place of its orientation tag.
+    const bool isTurned = isHigh(frame->pictureSize) != isHigh(file.pixels) &&
+                          (frame->uprightTurns - uprightTurns) % 2 != 0 &&
+                          TakeUprightTurns(layout, number, uprightTurns);
+    return TakePictureSize(layout, number, file.pixels) || isTurned;
 }
 
 void NotePicture(LayoutFrame& frame) {

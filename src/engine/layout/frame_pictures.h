@@ -13,9 +13,11 @@ namespace qm {
 // Whether the file may be the picture that was put into the frame. Scans don't say when they were
 // made, and one counts as changed.
 bool MayBePictureOf(const LayoutFrame& frame, const std::string& path);
-// The paths at which other pictures are now, each once.
+// The paths at which other pictures are now, or may be, each once.
 std::vector<std::string> FindOtherPictures(const PageLayout& layout);
 
+// Shows a file that has changed as it is now. False when that changes nothing on the page.
+bool FollowFile(PageLayout& layout, uint32_t frame, const PlacedPicture& file);
 // After the program has renamed or moved pictures. Answers whether any lies elsewhere now.
 bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "engine/base/geometry/rects.h"
 
@@ -38,6 +39,20 @@ double AspectOf(const LayoutFrame& frame) {
         return static_cast<double>(frame.pictureSize.cx) / frame.pictureSize.cy;
     const DoubleRect& picture = frame.pictureRectMm;
     return picture.height > 0 ? picture.width / picture.height : 1;
+}
+
+// What is seen stays where it is.
+void TurnAxes(LayoutFrame& frame, int quarterTurns) {
+    frame.angle = NormalizeAngle(frame.angle + 90 * quarterTurns);
+    const DoublePoint old = GetRectCenter(frame.pictureRectMm);
+    const DoublePoint now = TurnAbout(old, GetRectCenter(frame.pageRectMm), -90 * quarterTurns);
+    frame.pictureRectMm.x += now.x - old.x;
+    frame.pictureRectMm.y += now.y - old.y;
+    if (quarterTurns % 2 == 0) return;
+    frame.pageRectMm = SwapSides(frame.pageRectMm);
+    frame.pictureRectMm = SwapSides(frame.pictureRectMm);
+    std::swap(frame.pictureSize.cx, frame.pictureSize.cy);
+    std::swap(frame.isMirroredH, frame.isMirroredV);
 }
 
 bool IsOfKind(const LayoutFrame& frame, FrameKind kind) {
@@ -226,6 +241,15 @@ bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels) {
         frame->pageRectMm = frame->pictureRectMm =
             FitInto({0, 0, aspect, 1}, slot ? slot->pageRectMm : frame->pageRectMm);
     }
+    return true;
+}
+
+bool TakeUprightTurns(PageLayout& layout, uint32_t picture, int uprightTurns) {
+    LayoutFrame* const frame = layout.FindFrame(picture);
+    if (!frame || !frame->IsPicture() || frame->uprightTurns == uprightTurns) return false;
+    const int change = uprightTurns - std::exchange(frame->uprightTurns, uprightTurns);
+    TurnAxes(*frame, change);
+    if (LayoutFrame* const slot = layout.LinkedFrameOf(*frame)) TurnAxes(*slot, change);
     return true;
 }
 

@@ -59,6 +59,9 @@ bool ReplaceFramePicture(PageLayout& layout, uint32_t slot, uint32_t picture,
 // has now. Nothing is stretched. What showed whole stays whole, and what was cropped fills its
 // frame. False when that changes nothing on the page.
 bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels);
+// For a file whose pixels were turned, so that it needs other turns than before to stand upright:
+// it stands on the page as before. False when it needs the same.
+bool TakeUprightTurns(PageLayout& layout, uint32_t picture, int uprightTurns);
 
 // Moves each selected frame to the next guide, dot of the grid or edge of the printable area.
 enum class Direction { kLeft, kUp, kRight, kDown };

@@ -121,13 +121,16 @@ LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& d
     frame.timeTaken = picture.timeTaken;
     frame.pixelSample = picture.pixelSample;
     frame.croppingMode = defaults.mode == SizeMode::kExactSize;
-    // A picture that is mirrored both ways stands on its head.
-    const bool isTurned = picture.upright.mirrorX && picture.upright.mirrorY;
-    frame.uprightTurns = (picture.upright.swapAxes ? 1 : 0) + (isTurned ? 2 : 0);
+    frame.uprightTurns = QuarterTurnsOf(picture.upright);
     frame.angle = 90 * frame.uprightTurns;
-    frame.isMirroredH = picture.upright.mirrorX && !isTurned;
-    frame.isMirroredV = picture.upright.mirrorY && !isTurned;
+    frame.isMirroredH = picture.upright.mirrorX && !picture.upright.mirrorY;
+    frame.isMirroredV = picture.upright.mirrorY && !picture.upright.mirrorX;
     return frame;
+}
+
+int QuarterTurnsOf(Orientation upright) {
+    // A picture that is mirrored both ways stands on its head.
+    return (upright.swapAxes ? 1 : 0) + (upright.mirrorX && upright.mirrorY ? 2 : 0);
 }
 
 DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,

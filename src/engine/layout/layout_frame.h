@@ -144,6 +144,7 @@ struct PlacedPicture {
     uint64_t pixelSample = 0;
 };
 LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& defaults);
+int QuarterTurnsOf(Orientation upright);  // clockwise, 0 to 3, without its mirrors
 
 // The picture's place from a stored pair of rectangles, in whatever unit they are.
 DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,

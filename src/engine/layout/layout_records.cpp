@@ -8,6 +8,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/layout/frame_pictures.h"
 #include "engine/layout/frame_texts.h"
+#include "engine/layout/frames_on_page.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/rename_follower.h"
 
@@ -467,6 +468,18 @@ std::optional<PageLayout> LoadStoredLayout(const ResourceFile& store) {
         ReadPicturesRecord(*pictures, *layout);
     MakeSound(*layout);
     return layout;
+}
+
+void FollowTurnedFiles(ResourceFile& store, const std::vector<std::string>& paths) {
+    if (paths.empty()) return;
+    std::optional<PageLayout> layout = LoadStoredLayout(store);
+    if (!layout) return;
+    bool isChanged = false;
+    for (const LayoutFrame& frame : layout->frames) {
+        if (std::ranges::find(paths, frame.picturePath) != paths.end())
+            isChanged |= TakeUprightTurns(*layout, frame.layerNumber, 0);
+    }
+    if (isChanged) StoreLayout(store, *layout);
 }
 
 }  // namespace qm

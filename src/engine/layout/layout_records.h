@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/layout/page_layout.h"
 #include "engine/settings/resource_file.h"
@@ -43,5 +44,7 @@ bool SaveLayoutPrefs(ResourceFile& store, const LayoutPrefs& prefs);
 bool StoreLayout(ResourceFile& store, const PageLayout& layout);
 // Nothing when none is stored, or one of another version of the program.
 std::optional<PageLayout> LoadStoredLayout(const ResourceFile& store);
+// After the program has turned the pixels of files, which stand upright by themselves now.
+void FollowTurnedFiles(ResourceFile& store, const std::vector<std::string>& paths);
 
 }  // namespace qm

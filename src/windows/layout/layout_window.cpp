@@ -108,7 +108,6 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     panelOfPage = nullptr;
     if (!open.StoreNow()) ShowError(TextWithWriteObstacle(kNotSavedText, gPreferenceFile.Path()));
     SavePrinter(open.printer);
-    SaveLayoutPrefs(gPreferenceFile, open.prefs);
 }
 
 bool IsLayoutWindowOpen() { return gIsOpen; }

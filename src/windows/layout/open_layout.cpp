@@ -8,6 +8,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
@@ -100,7 +101,10 @@ void OpenLayout::StoreIfDue() {
 
 bool OpenLayout::StoreNow() {
     m_storeAt = 0;
-    return StoreLayout(gPreferenceFile, layout);
+    // The settings name the document that "Save" replaces with this layout.
+    ResourceBatch batch(gPreferenceFile);
+    return StoreLayout(gPreferenceFile, layout) && SaveLayoutPrefs(gPreferenceFile, prefs) &&
+           batch.Commit();
 }
 
 // --- Frames and pages -----------------------------------------------------------------------
@@ -189,16 +193,17 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
 }
 
 void OpenLayout::FollowFiles() {
-    NoteUnknownPictures(layout);
-    std::map<std::string, std::optional<ImageFileSize>> sizes;
+    std::map<std::string, std::optional<PlacedPicture>> files;
     bool isOther = pictures && pictures->ForgetChanged();
-    for (const LayoutFrame& frame : layout.frames) {
-        if (!frame.IsPicture() || frame.picturePath.empty()) continue;
-        const auto [size, isNew] = sizes.try_emplace(frame.picturePath);
-        if (isNew) size->second = GetImageFileSize(frame.picturePath);
-        if (!size->second || !TakePictureSize(layout, frame.layerNumber, size->second->pixels))
-            continue;
-        isOther = true;
+    for (PageLayout* const pages : {&layout, m_history.Other()}) {
+        if (!pages) continue;
+        NoteUnknownPictures(*pages);
+        for (const LayoutFrame& frame : pages->frames) {
+            if (!frame.IsPicture() || frame.picturePath.empty()) continue;
+            const auto [file, isNew] = files.try_emplace(frame.picturePath);
+            if (isNew) file->second = ReadPlacedPicture(frame.picturePath);
+            if (file->second) isOther |= FollowFile(*pages, frame.layerNumber, *file->second);
+        }
     }
     if (!isOther) return;
     StoreSoon();
@@ -220,9 +225,7 @@ bool OpenLayout::ConfirmPictures() {
     FollowFiles();
     const std::vector<std::string> others = FindOtherPictures(layout);
     if (others.empty()) return true;
-    std::string names;
-    for (const std::string& path : others) names += "\n" + path;
-    const std::string question = FillText(LoadString(kOtherPicturesText), {names});
+    const std::string question = FillText(LoadString(kOtherPicturesText), {ListFiles(others)});
     if (RunCustomAlert(window, AlertIcon::Question, question, "", AlertButtons::YesNo) != 1)
         return false;
     for (LayoutFrame& frame : layout.frames) {
@@ -240,6 +243,7 @@ PlacingRules OpenLayout::MakePlacingRules() {
             .measure = MeasureTextMm,
             .askForSpace =
                 [this] {
+                    changed();  // the page may have been filled just now
                     const int answer =
                         RunCustomAlert(window, AlertIcon::Question, LoadString(kNoSpaceText), "",
                                        AlertButtons::NewCancelOverlap);

@@ -73,8 +73,11 @@ class OpenLayout {
         changed();
     }
     // The document of the layout is undone with it, so that "Save" never meets another one.
-    void SetSavedDocument(const std::string& path) { prefs.documentPath = m_otherDocument = path; }
-    // Keeps the layout for the next time, also should the program crash.
+    void SetSavedDocument(const std::string& path) {
+        prefs.documentPath = m_otherDocument = path;
+        StoreSoon();
+    }
+    // Keeps the layout and its settings for the next time, also should the program crash.
     void StoreSoon();
     void StoreIfDue();
     bool StoreNow();

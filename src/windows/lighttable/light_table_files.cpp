@@ -9,9 +9,11 @@
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/image/progress.h"
+#include "engine/layout/layout_records.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/renamed_pictures.h"
 #include "engine/lighttable/turn_picture.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
 #include "windows/batch/move_and_rename_dialog.h"
@@ -199,6 +201,7 @@ void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
     std::optional<ProgressScope> progress;
     if (files > 1) progress.emplace(kTurningText);
     int done = 0;
+    std::vector<std::string> turnedFiles;
     for (const std::string& path : view.SelectedPaths()) {
         if (files > 1 && StepProgress(done, files)) break;
         // Files may come and go meanwhile.
@@ -213,9 +216,11 @@ void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
         const bool isFileTurned = isFile && TurnUnusedPicture(path, turned.GetOrientation());
         ShowTurned(turned, isFileTurned);
         if (!isFileTurned) continue;
+        turnedFiles.push_back(path);
         m_magnifier->Forget(path);
         m_preview->Forget(path);
     }
+    FollowTurnedFiles(gPreferenceFile, turnedFiles);
     SaveKeptTurns();
     ShowSelectedLarge();
 }

@@ -29,6 +29,7 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/places/free_places.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_window.h"
 #include "windows/layout/page_window.h"
@@ -37,6 +38,8 @@
 namespace qm {
 using namespace dialogs::page_window;
 namespace {
+
+constexpr int kTimeTaken = 36867;
 
 // The page window without its panel.
 class PageWindowTest : public testing::Test {
@@ -565,33 +568,104 @@ TEST_F(PageWindowTest, ShowsAPictureThatAnotherProgramHasChanged) {
     EXPECT_TRUE(test::PumpUntil([&] { return shown() == 255; }));
 }
 
-// Memory cards of a camera appear at the same place, and so do their pictures.
-TEST_F(PageWindowTest, AsksBeforeItPrintsThePicturesOfAnotherMemoryCard) {
-    const auto insertCard = [&](const std::string& taken) {
-        constexpr int kTimeTaken = 36867;
+// Memory cards of a camera appear at the same place, and so do their pictures. Other folders take
+// the place of renamed ones, and scans don't say when they were made.
+TEST_F(PageWindowTest, AsksBeforeItPrintsOtherPicturesOfTheSameNames) {
+    const auto insertCard = [&](const std::string& taken, uint8_t level) {
         TiffDirectory tags;
-        tags.SetTagText(kTimeTaken, taken);
-        const std::vector<uint8_t> samples(300 * 200, static_cast<uint8_t>(taken.back()));
-        test::WriteTaggedPicture(m_picture, tags, 300, 200, samples);
+        if (!taken.empty()) tags.SetTagText(kTimeTaken, taken);
+        test::WriteTaggedPicture(m_picture, tags, 300, 200, std::vector<uint8_t>(300 * 200, level));
     };
-    const std::string first = "2026:12:27 08:00:01", second = "2026:12:27 12:00:02";
-    insertCard(first);
-    ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
-    ASSERT_TRUE(m_open->StoreNow());
-    test::AlertList alerts;
-    EXPECT_TRUE(m_open->ConfirmPictures());
-    EXPECT_TRUE(alerts.texts.empty());
+    constexpr std::array<std::array<const char*, 2>, 3> kTimes = {
+        {{"2026:12:27 08:00:01", "2026:12:27 12:00:02"}, {"", ""}, {"2026:12:27 08:00:01", ""}}};
+    for (const auto& [first, second] : kTimes) {
+        m_open->layout = {};
+        insertCard(first, 1);
+        ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
+        ASSERT_TRUE(m_open->StoreNow());
+        test::AlertList alerts;
+        EXPECT_TRUE(m_open->ConfirmPictures());
+        EXPECT_TRUE(alerts.texts.empty());
 
-    insertCard(second);
+        insertCard(second, 2);
+        m_open->LoadLast();
+        alerts.answer = 2;
+        EXPECT_FALSE(m_open->ConfirmPictures());
+        ASSERT_EQ(alerts.texts.size(), 1u);
+        EXPECT_NE(alerts.texts[0].find(m_picture), std::string::npos);
+        alerts.answer = 1;
+        EXPECT_TRUE(m_open->ConfirmPictures());
+        EXPECT_TRUE(m_open->ConfirmPictures());
+        EXPECT_EQ(alerts.texts.size(), 2u) << "asked once for each card";
+    }
+}
+
+// Editors and the light table turn the pixels of a photograph, and its tag goes.
+TEST_F(PageWindowTest, APhotographStaysUprightWhenItsPixelsAreTurnedInPlaceOfItsTag) {
+    constexpr int kUpright = 1, kOnItsSide = 6;
+    const auto write = [&](int32_t width, int32_t height, int orientation) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagOrientation, orientation);
+        test::WriteTaggedPicture(m_picture, tags, width, height);
+    };
+    write(300, 200, kOnItsSide);
+    ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
+    const uint32_t number = m_open->layout.frames.front().layerNumber;
+    const auto expect = [&](const DoubleRect& place, double angle) {
+        EXPECT_EQ(Frame(number).angle, angle);
+        const DoubleRect seen = BoundsOfTurned(Frame(number).pageRectMm, angle);
+        EXPECT_NEAR(seen.x, place.x, 1e-6);
+        EXPECT_NEAR(seen.y, place.y, 1e-6);
+        EXPECT_NEAR(seen.width, place.width, 1e-6);
+        EXPECT_NEAR(seen.height, place.height, 1e-6);
+    };
+    const auto place = [&] { return BoundsOfTurned(Frame(number).pageRectMm, 90); };
+    const DoubleRect first = place();
+    EXPECT_LT(first.width, first.height);
+    m_open->Edit([&] { Offset(*m_open->layout.FindFrame(number), 10, 10); });
+    const DoubleRect moved = place();
+
+    write(200, 300, kUpright);
+    m_open->FollowFiles();
+    expect(moved, 0);
+    m_open->Undo();
+    expect(first, 0);
+    write(300, 200, kOnItsSide);  // the backup
+    m_open->FollowFiles();
+    expect(first, 90);
+
+    // The tag was wrong, and the light table has taken it away.
+    ASSERT_TRUE(m_open->StoreNow());
+    write(300, 200, kUpright);
+    FollowTurnedFiles(gPreferenceFile, {m_picture});
     m_open->LoadLast();
-    alerts.answer = 2;
-    EXPECT_FALSE(m_open->ConfirmPictures());
-    ASSERT_EQ(alerts.texts.size(), 1u);
-    EXPECT_NE(alerts.texts[0].find(m_picture), std::string::npos);
-    alerts.answer = 1;
-    EXPECT_TRUE(m_open->ConfirmPictures());
-    EXPECT_TRUE(m_open->ConfirmPictures());
-    EXPECT_EQ(alerts.texts.size(), 2u) << "asked once for each card";
+    EXPECT_EQ(Frame(number).angle, 0);
+    EXPECT_GT(Frame(number).pageRectMm.width, Frame(number).pageRectMm.height);
+}
+
+// "Save" would otherwise replace the document that was open earlier.
+TEST_F(PageWindowTest, ACrashLeavesTheSettingsWithTheirLayout) {
+    m_open->SetSavedDocument("/documents/wedding.xml");
+    m_open->prefs.newPageTemplate = "Own/four.xml";
+    const uint64_t now = m_open->readClock();
+    m_open->readClock = [now] { return now + 10'000; };
+    m_open->StoreIfDue();
+    const LayoutPrefs stored = LoadLayoutPrefs(gPreferenceFile, true);
+    EXPECT_EQ(stored.documentPath, "/documents/wedding.xml");
+    EXPECT_EQ(stored.newPageTemplate, "Own/four.xml");
+}
+
+TEST_F(PageWindowTest, AWindowAtTheTopOfTheScreenGetsRoomForItsTitleBar) {
+    const HWND window = m_window->Window();
+    MoveWindow(window, 0, 0, 300, 200);
+    EXPECT_TRUE(ShowAllOfWindow(window));
+    RECT place;
+    ASSERT_TRUE(GetWindowRect(window, &place));
+    EXPECT_GE(place.top, GetTitleBarHeight(window));
+    const RECT before = place;
+    EXPECT_TRUE(ShowAllOfWindow(window));
+    ASSERT_TRUE(GetWindowRect(window, &place));
+    EXPECT_EQ(place, before);
 }
 
 TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
