@@ -162,10 +162,25 @@ TEST(NamePrompts, LieOverWhatTheyEdit) {
     });
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old"), "new");
     test::WhenModal([](HWND dialog) {
+        test::Type(GetFocus(), "Opa: 60?");
+        test::ClickItem(dialog, dialogs::edit_box::kOk);
+    });
+    EXPECT_EQ(RunInlineEditBox(nullptr, target, "old"), "Opa 60") << "as memory sticks take it";
+    test::WhenModal([](HWND dialog) {
         test::Type(GetFocus(), "a\nb");
         test::ClickItem(dialog, dialogs::edit_box::kOk);
     });
     EXPECT_EQ(RunInlineEditBox(nullptr, target, "old", true), "a\nb");
+    test::WhenModal([](HWND dialog) {
+        const HWND field = GetFocus();
+        SetWindowText(field, std::string(300, 'x'));
+        test::ClickItem(dialog, dialogs::edit_box::kOk);
+        EXPECT_TRUE(IsWindow(dialog)) << "there is room for less";
+        EXPECT_EQ(GetWindowText(field).size(), 255);
+        SetWindowText(field, "short");
+        test::ClickItem(dialog, dialogs::edit_box::kOk);
+    });
+    EXPECT_EQ(RunInlineEditBox(nullptr, target, "old", true), "short");
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "engine/base/text/text_cut.h"
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/file_name_edit.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
@@ -79,6 +80,7 @@ class InlineEditBox : public DialogPanelBase {
         ShowItemUnlessOffscreen(m_window, kOneLine, m_edit == kOneLine);
         ShowItemUnlessOffscreen(m_window, kSeveralLines, m_edit != kOneLine);
         SetItemText(m_window, m_edit, m_text);
+        if (m_edit == kOneLine) GuardFileNameEdit(GetDlgItem(m_window, kOneLine));
         return true;
     }
     void OnInitDone() override { FocusItemAndSelect(m_window, m_edit); }
@@ -125,8 +127,15 @@ class InlineEditBox : public DialogPanelBase {
     bool OnCommand(int control, int) override {
         m_done = control == kOk || control == IDOK || control == kCancel || control == IDCANCEL;
         m_accepted = control == kOk || control == IDOK;
-        if (m_accepted) m_text = CutText(GetItemText(m_window, m_edit), kLongestName);
-        return m_done;
+        if (!m_accepted) return m_done;
+        const std::string text = GetItemText(m_window, m_edit);
+        m_text = CutText(text, kLongestName);
+        if (m_text == text) return true;
+        // The person sees what there is room for, and words it anew.
+        SetItemText(m_window, m_edit, m_text);
+        MessageBeep();
+        m_accepted = m_done = false;
+        return true;
     }
 
     RECT m_target;

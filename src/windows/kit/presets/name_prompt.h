@@ -13,7 +13,8 @@ namespace qm {
 std::optional<std::string> PromptForName(HWND owner, const std::string& name, int promptId = 0);
 
 // `target` is the place on the screen of what is edited; with an empty one the field stands over
-// its owner. With `severalLines` Enter begins a new line. Nothing when the person cancelled.
+// its owner. With `severalLines` Enter begins a new line; else it is the name of a file. Nothing
+// when the person cancelled.
 std::optional<std::string> RunInlineEditBox(HWND owner, const RECT& target, const std::string& text,
                                             bool severalLines = false);
 
