@@ -1,4 +1,5 @@
 // The album that the light table shows, and what comes into it.
+#include <set>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -40,15 +41,26 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
     }
     if (!m_album->Open(name)) return;
     SetCurrentAlbumName(name);
-    if (isOther && !m_copies->IsCopyingTo(name)) {
-        // Those of a disk that isn't there go on waiting for it.
-        std::vector<PictureItem> waiting = m_grid->Pictures();
-        std::erase_if(waiting, [](const PictureItem& picture) {
-            return !picture.waitsForCopy || !IsMarkedFileThere(picture.path, picture.cardFile);
-        });
-        m_copies->Start(name, waiting);
-    }
+    if (isOther && !m_copies->IsCopyingTo(name)) m_copies->Start(name, FindWaitingPictures());
     m_converter->CountAnew();
+}
+
+// Those of a disk that isn't there go on waiting for it. Where it is, those that have changed on it
+// are tried, too: they aren't copied, and the person hears of them.
+std::vector<PictureItem> LightTableWindow::FindWaitingPictures() const {
+    std::vector<PictureItem> waiting = m_grid->Pictures();
+    std::erase_if(waiting, [](const PictureItem& picture) {
+        return !picture.waitsForCopy || !GetFileStatus(picture.path);
+    });
+    std::set<std::string> folders;
+    for (const PictureItem& picture : waiting) {
+        if (IsMarkedFileThere(picture.path, picture.cardFile))
+            folders.insert(SplitPath(picture.path).folder);
+    }
+    std::erase_if(waiting, [&](const PictureItem& picture) {
+        return !folders.contains(SplitPath(picture.path).folder);
+    });
+    return waiting;
 }
 
 bool LightTableWindow::MayLoseChanges() const {

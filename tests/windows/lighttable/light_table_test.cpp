@@ -582,6 +582,30 @@ TEST_F(AlbumTest, TakesNoPicturesOfAnotherCardThatHaveTheirNames) {
     EXPECT_EQ(fs::file_size(AlbumFolder() + "5.tif"), fs::file_size(path));
 }
 
+TEST_F(AlbumTest, NamesPicturesThatHaveChangedOnTheirCardMeanwhile) {
+    const std::string card = Folder() + "/card";
+    fs::create_directory(card);
+    test::UseRemovableVolumes({card + "/"});
+    std::vector<AlbumEntry> waiting(2);
+    for (AlbumEntry& entry : waiting) {
+        entry.path = card + (&entry == waiting.data() ? "/5.tif" : "/6.tif");
+        fs::copy(Folder() + "/1.tif", entry.path);
+        entry.waitsForCopy = true;
+        entry.cardFile = ListDropped({{.path = entry.path}}).at(0).cardFile;
+    }
+    DestroyLightTable();
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    album->entries.insert(album->entries.end(), waiting.begin(), waiting.end());
+    ASSERT_TRUE(album->Save());
+    test::WriteTiff(waiting[1].path, test::TestPicture(61, 40, 3, 8));
+
+    ShowLightTable();
+    WaitFor([this] { return !m_alerts.texts.empty(); });
+    EXPECT_NE(m_alerts.texts.back().find("6.tif"), std::string::npos);
+    test::UseRemovableVolumes({});
+    EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"5.tif"});
+}
+
 TEST_F(AlbumTest, StopsAllItsWorkersWhenTheProgramQuits) {
     constexpr size_t kFileSize = 2'000'000;
     constexpr int kFiles = 30, kPreviewInOverview = 10562, kImport = 2;
