@@ -136,6 +136,10 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
                 RunCommand(kProcessCommand);
                 ASSERT_EQ(alerts.texts.size(), 1u);
                 EXPECT_TRUE(alerts.texts[0].starts_with("The file of this picture has changed."));
+                const RECT& shown = gFrameSource.preview.area;
+                EXPECT_NEAR(shown.right / gCurrentImage.width, shown.bottom / gCurrentImage.height,
+                            2)
+                    << "not stretched";
             }
             const auto ofJob = RunSavedJob();
             EXPECT_EQ(ofJob.has_value(), !change.isOtherPicture);

@@ -104,6 +104,8 @@ void ReadPreview(bool fromFile) {
         ShowPreview(watch);
     }
     FitFrameSnapshot(before);
+    // The file holds another picture now, and the window has the proportions of the old one.
+    if (HasPreview() && DescribeFramedPicture() != before) ResizePreviewArea();
     WritableCurrentImage().needsPreview = false;
     if (isFirst && HasPreview()) PrepareNewPicture();
     SetHelpLine("");
