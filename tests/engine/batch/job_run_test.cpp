@@ -311,6 +311,26 @@ TEST_F(JobRunTest, GivesPicturesOfOtherDevicesNoCalibration) {
     EXPECT_EQ(kindOf("Flatbed", GetVersionString()), ImageProfileKind::kNone) << "finished";
 }
 
+// All of them name the scanner.
+TEST_F(JobRunTest, WritesFinishedImagesThatNeedNoScannersProfile) {
+    test::TestPicture scan(20, 10, 3, 16);
+    scan.make = "Maker";
+    scan.model = "Flatbed";
+    test::WriteTiff(File("first.tif"), scan);
+    Open("first.tif");
+    const std::string profile = File("scanner.icc");
+    UseProfileForOrigin(profile, File("first.tif"));
+    FrameSettings& frame = CurrentFrame();
+    frame.bitsPerChannel = 16;
+    for (const bool isUnprocessed : {false, true}) {
+        frame.hdrOutput = isUnprocessed;
+        const std::string path = File("written.tif");
+        ASSERT_EQ(WriteFrame(frame, OutputType::Tiff, path).problem, "");
+        EXPECT_EQ(FindProfileFit(profile, path),
+                  isUnprocessed ? ProfileFit::kOwn : ProfileFit::kForeign);
+    }
+}
+
 TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     Open("first.tif");
     Job job = MakeJob();
