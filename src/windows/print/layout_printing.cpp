@@ -1,6 +1,7 @@
 #include "windows/print/layout_printing.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <numeric>
 #include <set>
@@ -67,6 +68,16 @@ bool AskAboutProfile(HWND owner, const LayoutPrefs& prefs, const PrintQuality& q
     const std::string question =
         FillText(LoadString(kNoPrinterProfileText), {prefs.printerProfile});
     return RunCustomAlert(owner, AlertIcon::Question, question, "", AlertButtons::YesNo) == 1;
+}
+
+// The print dialog offers other paper, too, on which nobody has seen the pages.
+bool AskAboutPaper(HWND owner, const LayoutPaper& shown, const LayoutPaper& chosen) {
+    constexpr double kSameSize = 1;  // mm
+    if (std::abs(shown.width - chosen.width) < kSameSize &&
+        std::abs(shown.height - chosen.height) < kSameSize)
+        return true;
+    return RunCustomAlert(owner, AlertIcon::Question, LoadString(kOtherPaperText), "",
+                          AlertButtons::YesNo) == 1;
 }
 
 // Prints one document; what goes wrong is told at the end.
@@ -212,8 +223,10 @@ class PrintJob {
 bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
                       Printer& printer) {
     PrintRange range{.pages = layout.pageCount};
+    const LayoutPaper shown = PaperOf(printer);
     if (!printer.RunPrintDialog(owner, &range)) return false;
     SavePrinter(printer);
+    if (!AskAboutPaper(owner, shown, PaperOf(printer))) return false;
     const PrintQuality quality = MakeQuality(prefs, false);
     if (!AskAboutProfile(owner, prefs, quality)) return false;
     if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&

@@ -18,6 +18,7 @@ constexpr int kNoThumbnailText = 62710;
 constexpr int kInksSavedText = 62713;
 constexpr int kNoInkFolderText = 62714;
 constexpr int kNoPrinterProfileText = 62715;
+constexpr int kOtherPaperText = 62717;
 constexpr int kPrintNoticeText = 349;
 
 // The foot of proofed pages

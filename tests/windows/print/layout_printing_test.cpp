@@ -339,6 +339,22 @@ TEST_F(LayoutPrinting, AsksBeforePaperIsPrintedWithoutItsProfile) {
     }
 }
 
+TEST_F(LayoutPrinting, AsksBeforePagesAreCutByPaperOfThePrintDialog) {
+    PageLayout layout;
+    const std::string path = m_home.Folder().File("page.pdf");
+    Printer printer;
+    test::AnswerPrint({.pdf = path, .paper = {297, 210}});
+    test::AlertList alerts;
+    alerts.answer = 2;
+    EXPECT_FALSE(PrintLayoutPages(nullptr, layout, {}, printer));
+    EXPECT_EQ(alerts.texts.size(), 1u);
+    EXPECT_FALSE(std::filesystem::exists(path));
+    // By now the person has seen the pages on this paper.
+    test::AnswerPrint({.pdf = path, .paper = {297, 210}});
+    EXPECT_TRUE(PrintLayoutPages(nullptr, layout, {}, printer));
+    EXPECT_EQ(alerts.texts.size(), 1u);
+}
+
 TEST_F(LayoutPrinting, PaperIsKeptWithoutAPrinter) {
     Printer printer = LoadPrinter();
     if (!printer.Name().empty()) GTEST_SKIP() << "there is a printer";
