@@ -149,7 +149,8 @@ DoubleRect ClampTurnedRect(DoubleRect rect, double angle) {
 // How frames lie on the quads that were found.
 struct Placing {
     bool isTurned = true;
-    int inset = 0;  // percent of the frame, on each side
+    int inset = 0;           // percent of the frame, on each side
+    bool keepsWork = false;  // of frames that are there already
 };
 
 // False when too little remains.
@@ -168,6 +169,13 @@ bool PlaceFrameOnQuad(FrameSettings& frame, const PointList& quad, const Searche
         return false;
     PlaceFrame(frame, rect, angle);
     return true;
+}
+
+bool ShowSamePicture(const FrameSettings& a, const FrameSettings& b) {
+    constexpr double kLeastInCommon = 0.7;
+    const auto area = [](const DoubleRect& rect) { return rect.width * rect.height; };
+    const double common = area(IntersectDoubleRects(a.unrotatedRect, b.unrotatedRect));
+    return common > kLeastInCommon * std::max(area(a.unrotatedRect), area(b.unrotatedRect));
 }
 
 void RemoveOldFrames(size_t newFrames) {
@@ -197,8 +205,16 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Pla
     }
     // The first one that was found becomes the current frame and the first file.
     for (auto place = places.rbegin(); place != places.rend(); ++place) {
-        FrameSettings& frame = AddFrame(gFrameList, gDefaultFrameSettings, place->unrotatedRect);
-        PlaceFrame(frame, place->unrotatedRect, double{place->fineRotation});
+        // Whoever looks for a missing picture must not lose what was done to the others.
+        const auto known = std::ranges::find_if(gFrameList, [&](const FrameSettings& frame) {
+            return placing.keepsWork && CanBeTurned(frame) && ShowSamePicture(frame, *place);
+        });
+        if (known != gFrameList.end()) {
+            gFrameList.splice(gFrameList.begin(), gFrameList, known);
+        } else {
+            AddFrame(gFrameList, gDefaultFrameSettings, place->unrotatedRect);
+        }
+        PlaceFrame(gFrameList.front(), place->unrotatedRect, double{place->fineRotation});
     }
     if (!IsPreviewZoomed()) RemoveOldFrames(places.size());
     SelectTonesOfCurrentFrame();
@@ -220,9 +236,10 @@ bool FindImageFrames(const FramePreset& preset) {
         quads = usesFormat ? FindFilmFrames(picture, preset)
                            : FindPictures(picture, ChooseSearch(isFilm));
     status.reset();
-    return MakeFrames(quads, picture,
-                      {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
-                       UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset)});
+    return MakeFrames(
+        quads, picture,
+        {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
+         UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset), true});
 }
 
 bool FindPrintedChart() {

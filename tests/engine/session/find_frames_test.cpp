@@ -97,6 +97,17 @@ TEST_F(FindFramesTest, MakesAFrameOfEachPrint) {
     SwapFrameSnapshot();
     EXPECT_EQ(gFrameList, before);
 
+    // Whoever looks for a missing one keeps the work on the others.
+    gFrameList = found;
+    gFrameList.pop_front();
+    CurrentFrame().saturation[0] = 7;
+    const DoubleRect worked = CurrentFrame().unrotatedRect;
+    ASSERT_TRUE(FindImageFrames(AnyPictures()));
+    ASSERT_EQ(gFrameList.size(), found.size());
+    for (const FrameSettings& frame : gFrameList) {
+        EXPECT_EQ(frame.saturation[0] == 7, frame.unrotatedRect == worked);
+    }
+
     // However the preview is turned, frames lie on the image in the same way.
     for (int turned = 1; turned < 16; ++turned) {
         SetPreviewOrientation({(turned & 1) != 0, (turned & 2) != 0, turned / 4});
