@@ -85,6 +85,27 @@ TEST_F(CardImport, BringsAllPicturesAndLeavesTheCardAsItIs) {
     EXPECT_EQ(CollectImageFiles(Card()).size(), kPictures);
 }
 
+TEST_F(CardImport, BringsOnlyWhatIsNewTheNextTime) {
+    const std::string first = Card("DCIM/100/1.jpg"), second = Card("DCIM/101/1.jpg");
+    Write(first, "first");
+    Write(second, "other");  // as large, and perhaps as old
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const auto import = [&](FileAction action) {
+        auto request = MakeImportRequest(Card("DCIM/"), "Trip", {});
+        request->naming.action = action;
+        return Import(*request, [](const ImportProgress&) {});
+    };
+    EXPECT_EQ(import(FileAction::kCopy).done.size(), 2u);
+    const std::string late = Card("DCIM/101/2.jpg");
+    Write(late, "fresh");
+    const ImportResult again = import(FileAction::kCopy);
+    ASSERT_EQ(again.done.size(), 1u);
+    EXPECT_EQ(again.done[0].from, late);
+    EXPECT_TRUE(again.failed.empty());
+    // Who moves them wants an empty card.
+    EXPECT_EQ(import(FileAction::kMove).done.size(), 3u);
+}
+
 // A folder that couldn't be read at first looks like this, too.
 TEST_F(CardImport, NamesPicturesThatAppearMeanwhile) {
     const std::string late = Card("DCIM/101/late.jpg");
