@@ -5,6 +5,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
+#include "engine/base/files/folders.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/output_names.h"
 #include "engine/formats/file_tags.h"
@@ -105,7 +106,8 @@ std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& 
 }
 
 WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
-                            int index, int count, const std::optional<FormatOptions>& options) {
+                            int index, int count, const std::optional<FormatOptions>& options,
+                            bool isNew) {
     const auto fail = [&](const std::string& problem) {
         return WriteResult{WriteResult::kFailed, problem + "\n" + path};
     };
@@ -126,6 +128,7 @@ WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const s
     if (!request)
         return {WriteResult::kFailed,
                 GetImageErrorReason(kReadInterrupted) + "\n" + output.Job().source.path};
+    request->isNew = isNew;
     request->isDcs = type == OutputType::Dcs;
     if (request->isDcs && format.dcs.isMultiFile) request->platePaths = GetPlatePaths(path);
     return file->Write(output.Image(), *request);
@@ -138,9 +141,10 @@ bool TakeSourceTexts(const ImageJob& job, WriteRequest& request) {
 }
 
 WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
-                       int index, int count, const std::optional<FormatOptions>& options) {
+                       int index, int count, const std::optional<FormatOptions>& options,
+                       bool isNew) {
     try {
-        return TryToWriteFrame(frame, type, path, index, count, options);
+        return TryToWriteFrame(frame, type, path, index, count, options, isNew);
     } catch (const std::exception& error) {  // measuring needs memory before the writer does
         return {WriteResult::kFailed, TextOfException(error) + "\n" + path};
     }
@@ -177,11 +181,15 @@ SaveSummary SaveImage() {
     std::optional<ProgressScope> progress(std::in_place, GetProgressText(type));
     const std::vector<std::string> paths = MakeBatchFileNames(
         *place, GetOutputTypeInfo(type).writer, frames, gGeneralSettings, HasPlateFiles(type));
+    // The person was just asked about those that are there.
+    std::vector<bool> areNew;
+    for (const std::string& path : paths) areNew.push_back(IsMissing(path));
     std::vector<std::string> problems;
     int index = 0;
     for (const FrameSettings& frame : frames) {
+        const bool isNew = areNew[index];
         const std::string& path = paths[index++];
-        const WriteResult result = WriteFrame(frame, type, path, index, count);
+        const WriteResult result = WriteFrame(frame, type, path, index, count, {}, isNew);
         if (result.outcome == WriteResult::kWritten) summary.paths.push_back(path);
         summary.isStopped = result.outcome == WriteResult::kStopped;
         if (summary.isStopped) break;

@@ -19,10 +19,10 @@ namespace qm {
 bool TakeSourceTexts(const ImageJob& job, WriteRequest& request);
 
 // Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
-// yet. Without `options` it takes those of the preferences.
+// yet. Without `options` it takes those of the preferences. With `isNew` it replaces no file.
 WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,
                        int index = 1, int count = 1,
-                       const std::optional<FormatOptions>& options = {});
+                       const std::optional<FormatOptions>& options = {}, bool isNew = false);
 
 // One text for several problems, each a reason with the path of its file in the last line: each
 // reason once, above its files. It fits on a screen.

@@ -103,6 +103,7 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         };
         if (isSource(request.path) || std::ranges::any_of(request.platePaths, isSource))
             problem = kOpenPictureProblem;
+        if (request.isNew && GetFileStatus(request.path)) problem = kFileAppearedProblem;
         if (problem != kNoWriteProblem)
             return fail(LoadString(problem), problem == kDiskFullProblem);
 

@@ -43,6 +43,7 @@ struct RawImageNote {
 
 struct WriteRequest {
     std::string path;        // of the new file; replaces one that stands there
+    bool isNew = false;      // but none does, as far as the person knows
     std::string sourcePath;  // the open picture, which is never replaced; may be empty
     RowsTurn turn;
 

@@ -31,6 +31,7 @@ bool OutputFile::Join(const OutputFile& part) {
     return m_problem == kNoWriteProblem;
 }
 
-bool OutputFile::Commit() { return m_problem == kNoWriteProblem && Check(m_file.Commit()); }
+// Nobody was asked about a picture that has come meanwhile.
+bool OutputFile::Commit() { return m_problem == kNoWriteProblem && Check(m_file.Commit(true)); }
 
 }  // namespace qm

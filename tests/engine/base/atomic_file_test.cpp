@@ -47,6 +47,22 @@ TEST(AtomicFile, ReplacesOnlyOnCommit) {
     EXPECT_EQ(status.st_mode & 0777, 0640u);
 }
 
+TEST(AtomicFile, SparesWhatHasComeMeanwhile) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("new.txt");
+    for (const std::string before : {"", "old"}) {
+        if (!before.empty()) {
+            ASSERT_TRUE(SaveFileAtomically(path, before));
+        }
+        AtomicFile file(path);
+        ASSERT_TRUE(file.Write("ours"));
+        ASSERT_TRUE(SaveFileAtomically(path, "another program's"));
+        EXPECT_EQ(file.Commit(true), !before.empty());
+        EXPECT_EQ(Content(path), before.empty() ? "another program's" : "ours");
+    }
+    EXPECT_EQ(FilesIn(folder.Path()), 1);
+}
+
 TEST(AtomicFile, FullDiskLeavesOldFile) {
     const test::TempFolder folder;
     const std::string path = folder.File("kept.txt");

@@ -312,6 +312,31 @@ TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
     EXPECT_EQ(m_alerts.texts, std::vector{LoadString(kReplacesSeveral) + "\n\nHolidayC.eps"});
 }
 
+TEST_F(SaveFramesTest, ReplacesNoFileThatHasComeSinceTheQuestion) {
+    class OtherProgram : public test::Canceller {
+     public:
+        explicit OtherProgram(const std::vector<std::string>& files) : m_files(files) {}
+        bool PollCancel() override {
+            if (++polls == 1) {
+                for (const std::string& file : m_files) SaveFileAtomically(file, "its result");
+            }
+            return false;
+        }
+
+     private:
+        const std::vector<std::string> m_files;
+    };
+    const std::vector<std::string> paths =
+        MakeBatchFileNames(File("out/Holiday.tif"), WriterKind::Tiff, gFrameList, gGeneralSettings);
+    ASSERT_TRUE(CheckOutputBeforeBatch());
+    const OtherProgram other({paths[0], paths[1]});
+    const SaveSummary summary = SaveImage();
+    EXPECT_EQ(summary.paths, std::vector{paths[2]});
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(std::filesystem::file_size(paths[i]), 10) << paths[i];
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_NE(m_alerts.texts[0].find("has come into the folder"), std::string::npos);
+}
+
 TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {
     WritableGeneralSettings().saveFileBatch = 0;
     // The same file by another way.

@@ -152,7 +152,9 @@ TEST(JpegReader, TellsWhereACopyWasBrokenOff) {
         std::fill(broken.begin() + ptrdiff_t(file.size() * 6 / 10 / 4096 * 4096), broken.end(),
                   uint8_t{0});
         EXPECT_EQ(readRow(broken, kSide), kReadBadData);
-        if (!isProgressive) EXPECT_EQ(readRow(broken, kSide / 2), kNoImageError);
+        if (!isProgressive) {
+            EXPECT_EQ(readRow(broken, kSide / 2), kNoImageError);
+        }
     }
 }
 

@@ -39,9 +39,9 @@ AtomicFile::AtomicFile(std::string path) : m_path(std::move(path)) {
         m_path = target.string();
     }
     struct stat old;
-    const bool replaces = stat(m_path.c_str(), &old) == 0;
-    if (replaces && !S_ISREG(old.st_mode)) return;
-    if (!replaces && IsDiskAway(m_path)) {
+    m_replaces = stat(m_path.c_str(), &old) == 0;
+    if (m_replaces && !S_ISREG(old.st_mode)) return;
+    if (!m_replaces && IsDiskAway(m_path)) {
         errno = ENODEV;
         return;
     }
@@ -51,7 +51,7 @@ AtomicFile::AtomicFile(std::string path) : m_path(std::move(path)) {
         m_temporaryPath = TemporaryName(m_path);
         m_file = OpenFile(m_temporaryPath, FileAccess::CreateNew);
     }
-    if (m_file && replaces) fchmod(m_file.Descriptor(), old.st_mode & 07777);
+    if (m_file && m_replaces) fchmod(m_file.Descriptor(), old.st_mode & 07777);
 }
 
 AtomicFile::~AtomicFile() {
@@ -73,7 +73,7 @@ bool AtomicFile::WriteAt(uint64_t offset, std::span<const uint8_t> bytes) {
     return !m_failed;
 }
 
-bool AtomicFile::Commit() {
+bool AtomicFile::Commit(bool sparesNewer) {
     if (m_failed || !m_file || !SyncFile(m_file)) return false;
     if (m_temporaryPath.empty()) {
         RenameResult named = RenameResult::NameTaken;
@@ -86,7 +86,13 @@ bool AtomicFile::Commit() {
             return false;
         }
     }
-    if (rename(m_temporaryPath.c_str(), m_path.c_str()) != 0) return false;
+    if (sparesNewer && !m_replaces) {
+        const RenameResult placed = RenameWithoutReplacing(m_temporaryPath, m_path);
+        if (placed == RenameResult::NameTaken) errno = EEXIST;
+        if (placed != RenameResult::Done) return false;
+    } else if (rename(m_temporaryPath.c_str(), m_path.c_str()) != 0) {
+        return false;
+    }
     m_temporaryPath.clear();
     // The new file is in place whatever this says.
     SyncFolder(FolderOf(m_path));

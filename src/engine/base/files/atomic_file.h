@@ -34,8 +34,9 @@ class AtomicFile {
     int Descriptor() const { return m_file.Descriptor(); }
     const FileHandle& File() const { return m_file; }
 
-    // Puts the new file into its place. False leaves the old one as it was.
-    bool Commit();
+    // Puts the new file into its place. False leaves the old one as it was. With `sparesNewer` it
+    // fails, with EEXIST, when another file has come there since this one was begun.
+    bool Commit(bool sparesNewer = false);
     // After `Commit`: the new file, still open for reading and writing.
     FileHandle TakeFile() { return std::move(m_file); }
 
@@ -43,6 +44,7 @@ class AtomicFile {
     std::string m_path;
     std::string m_temporaryPath;  // empty while the new file has no name
     FileHandle m_file;
+    bool m_replaces = false;
     bool m_failed = false;
 };
 

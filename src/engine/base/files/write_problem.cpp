@@ -39,6 +39,8 @@ WriteProblem ProblemOfSystemError(int error) {
             return kFolderMissingProblem;
         case ENODEV:
             return kDiskAwayProblem;
+        case EEXIST:
+            return kFileAppearedProblem;
         default:
             return kWriteErrorProblem;
     }

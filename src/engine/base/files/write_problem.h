@@ -21,6 +21,7 @@ enum WriteProblem : int {
     kNoDeepJpegProblem = 60206,
     kReadOnlyDiskProblem = 60210,
     kDiskAwayProblem = 60212,
+    kFileAppearedProblem = 62495,
 };
 WriteProblem ProblemOfSystemError(int error);
 

@@ -25,13 +25,12 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
-#include "platform/base/string_table.h"
 #include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
 
-constexpr int kBatchText = 16057, kFileAppeared = 62495;  // texts
+constexpr int kBatchText = 16057;
 
 // What decides about names and types of an entry's file.
 GeneralSettings MakeNamingSettings(const Job& job, const JobEntry* entry) {
@@ -114,16 +113,10 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
     // A job adjusts no frame of the open picture.
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))
         return failWith(kImageFileError);
-    // Nobody was asked about it.
-    const auto isThere = [](const std::string& wanted) {
-        return GetFileStatus(wanted).has_value();
-    };
-    if (file.isNew && std::ranges::any_of(GetPathsOf(file), isThere))
-        return LoadString(kFileAppeared) + "\n" + file.path;
     WritableGeneralSettings().saveFileBatch = 1;  // frames are adjusted as in a batch
     const FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
     const WriteResult result =
-        WriteFrame(CurrentFrame(), file.type, file.path, index, count, format);
+        WriteFrame(CurrentFrame(), file.type, file.path, index, count, format, file.isNew);
     isStopped = result.outcome == WriteResult::kStopped;
     return result.problem;
 }
@@ -167,7 +160,7 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
         file.hasPlates =
             file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
         file.path = FindOutputPath(job, entry, file, plan, there);
-        file.isNew = std::ranges::all_of(GetPathsOf(file), IsMissing);
+        file.isNew = IsMissing(file.path);
         plan.push_back(std::move(file));
     }
     return plan;
