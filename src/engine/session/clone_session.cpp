@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
@@ -11,6 +12,8 @@
 #include "engine/preview/outside_pictures.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
 
 namespace qm {
 namespace {
@@ -208,6 +211,7 @@ void CloneSession::EndStroke() {
     m_isPainting = false;
     if (!m_stroke.stamps.empty()) m_cloning.strokes.push_back(std::move(m_stroke));
     m_stroke = {};
+    m_isKept = false;
 }
 
 void CloneSession::Stamp(POINT middle) {
@@ -255,13 +259,29 @@ bool CloneSession::UndoStroke() {
     if (givesUpNothing) return true;
     if (m_cloning.strokes.empty()) return false;
     m_cloning.strokes.pop_back();
+    m_isKept = false;
     ReapplyStrokes();
     return true;
 }
 
 bool CloneSession::Store() {
     EndStroke();
-    FrameSettings& frame = CurrentFrame();
+    return StoreFor(CurrentFrame());
+}
+
+void CloneSession::KeepInStore() {
+    if (m_isPainting || std::exchange(m_isKept, true)) return;
+    FrameList frames = gFrameList;
+    ResourceBatch batch(gSessionFile);
+    if (!StoreFor(frames.front()) ||
+        !SaveFrameList(frames, gSessionFile, GetFrameListType(gOriginalKind))) {
+        return;
+    }
+    if (m_keptId != 0) RemoveResource(gSessionFile, kCloningType, m_keptId);
+    if (batch.Commit()) m_keptId = frames.front().cloningRecordId;
+}
+
+bool CloneSession::StoreFor(FrameSettings& frame) {
     if (m_cloning.strokes.empty()) {
         ForgetCloning(frame);
         return true;

@@ -51,6 +51,9 @@ class CloneSession {
     void FollowPreview();
     // Gives the frame its strokes. False when they can't be stored.
     bool Store();
+    // Writes the frame with its strokes into the store alone, where it is found after a crash.
+    // `SaveFrameList` ends that.
+    void KeepInStore();
 
  private:
     // Pixels that are painted on: the part of the frame on the preview, or one outside of it.
@@ -60,6 +63,7 @@ class CloneSession {
         RowBlock painted;
     };
 
+    bool StoreFor(FrameSettings& frame);
     void ReadPreview();
     void AddOutside(const RECT& area);
     void ReapplyStrokes();
@@ -69,6 +73,8 @@ class CloneSession {
     void Stamp(POINT middle);
 
     Cloning m_cloning;
+    bool m_isKept = true;
+    int32_t m_keptId = 0;  // the record that only the store names
     ClonePlace m_place;
     int m_previewVersion = 0;
     PreviewGeometry m_geometry;

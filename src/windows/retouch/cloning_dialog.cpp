@@ -13,6 +13,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/clone_session.h"
 #include "engine/session/frame_edits.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "platform/menu.h"
 #include "platform/services.h"
@@ -230,6 +231,8 @@ class CloningDialog : public ToolDialog {
         LockNavigator(true);  // not sooner: at the start all windows are still to be held back
         m_session.FollowPreview();
         if (!IsCursorOverPreview()) ShowBrush(std::nullopt);
+        // A stop of the program or the computer costs no more than the last seconds of work.
+        if (++m_ticks % kTicksToKeeping == 0) m_session.KeepInStore();
         return true;
     }
 
@@ -260,14 +263,18 @@ class CloningDialog : public ToolDialog {
         LockNavigator(false);
         SetOverlayTool();
         UpdatePreview(CurrentFrame());
+        // After Cancel the store still has strokes that were only kept.
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
         RemoveUnusedFrameRecords();
     }
 
     static constexpr unsigned kFollowInterval = 100;  // ms
+    static constexpr unsigned kTicksToKeeping = 50;
 
     CloneSession m_session;
     bool m_isLinked = true;
     std::optional<POINT> m_shownBrush;
+    unsigned m_ticks = 0;
 };
 
 }  // namespace

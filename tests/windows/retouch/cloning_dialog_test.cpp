@@ -5,8 +5,11 @@
 #include "dialogs/cloning.h"
 #include "dialogs/picture_settings.h"
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
 #include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -131,6 +134,31 @@ TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
     const CloneStamp& stamp = cloning->strokes.at(0).stamps.at(0);
     const double unitsPerPixel = width * kCloneUnitsPerInch / 300;
     EXPECT_NEAR((stamp.source.x - stamp.target.x) / unitsPerPixel, kClean.x - kStain.x, 1);
+}
+
+TEST_F(CloningDialogTest, KeepsStrokesForTheStartAfterACrash) {
+    const auto storedStrokes = [] {
+        FrameList frames;
+        LoadFrameList(frames, gSessionFile, GetFrameListType(gOriginalKind), {}, gFrameSource,
+                      true);
+        const auto cloning = LoadCloning(frames.front());
+        return cloning ? cloning->strokes.size() : 0;
+    };
+    const auto paint = [&](HWND dialog) {
+        ChooseSource(kClean);
+        for (const size_t strokes : {1, 2}) {
+            Paint(kStain);
+            for (int tick = 0; tick < 50; ++tick) test::FireTimer(dialog, kFollowTimer);
+            EXPECT_EQ(storedStrokes(), strokes);
+        }
+        EXPECT_FALSE(HasCloning(CurrentFrame())) << "it isn't done yet";
+    };
+    Run(paint, IDCANCEL);
+    EXPECT_EQ(storedStrokes(), 0U);
+    EXPECT_EQ(CountResources(gSessionFile, kCloningType), 0);
+    Run(paint);
+    EXPECT_EQ(storedStrokes(), 2U);
+    EXPECT_EQ(CountResources(gSessionFile, kCloningType), 1);
 }
 
 TEST_F(CloningDialogTest, SaysWhenStrokesCantBeStored) {
