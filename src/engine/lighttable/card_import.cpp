@@ -98,7 +98,7 @@ class ArrivedPictures {
     };
     // When and by which camera they were taken stands there.
     static bool HaveSameHead(const std::string& a, const std::string& b) {
-        static constexpr int64_t kHead = 65536;
+        static constexpr int64_t kHead = 16384;
         const auto read = [](const std::string& path) {
             const auto source = OpenFileSource(path);
             return source ? source->ReadBlock(0, std::min(source->Size(), kHead))
@@ -236,7 +236,9 @@ struct CardImporter::State {
             if (request.naming.action == FileAction::kCopy &&
                 KeepsNames(request.naming.nameTemplate)) {
                 const ArrivedPictures arrived(request.destination);
-                std::erase_if(wanted, [&](const auto& picture) { return arrived.Has(picture); });
+                std::erase_if(wanted, [&](const auto& picture) {
+                    return !isCancelled && arrived.Has(picture);
+                });
             }
             result = {MoveAndRename(wanted, request.naming, request.destination, tell), {}};
             if (result.wasCancelled) return;
