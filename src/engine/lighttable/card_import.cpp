@@ -19,6 +19,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/folder_rows.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -87,7 +88,8 @@ class ArrivedPictures {
         const auto [first, last] = m_bySize.equal_range(mark.size);
         return std::any_of(first, last, [&](const auto& copy) {
             return MayBeSameFile({copy.first, copy.second.modified}, mark) &&
-                   HaveSameHead(copy.second.path, picture);
+                   HaveSameHead(copy.second.path, picture) &&
+                   HaveSameContent(IdentifyPicture(copy.second.path), IdentifyPicture(picture));
         });
     }
 
@@ -96,7 +98,8 @@ class ArrivedPictures {
         std::string path;
         int64_t modified;
     };
-    // When and by which camera they were taken stands there.
+    // When and by which camera they were taken stands there. Two of a series may have the same, and
+    // people empty a card when all is said to have arrived.
     static bool HaveSameHead(const std::string& a, const std::string& b) {
         static constexpr int64_t kHead = 16384;
         const auto read = [](const std::string& path) {
