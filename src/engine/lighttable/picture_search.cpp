@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/base/files/file_names.h"
+#include "engine/base/text/name_order.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/album_file.h"
 #include "platform/base/files.h"
@@ -11,20 +11,20 @@ namespace qm {
 namespace {
 
 bool PassesTest(std::string_view text, TextTest test, std::string_view wanted) {
-    const std::string upper = ToUpperAscii(text), part = ToUpperAscii(wanted);
+    const std::wstring name = FoldName(text), part = FoldName(wanted);
     switch (test) {
         case TextTest::kContains:
-            return upper.find(part) != std::string::npos;
+            return name.find(part) != std::wstring::npos;
         case TextTest::kBeginsWith:
-            return upper.starts_with(part);
+            return name.starts_with(part);
         case TextTest::kEndsWith:
-            return upper.ends_with(part);
+            return name.ends_with(part);
         case TextTest::kIs:
-            return upper == part;
+            return name == part;
         case TextTest::kIsNot:
-            return upper != part;
+            return name != part;
         case TextTest::kContainsNot:
-            return upper.find(part) == std::string::npos;
+            return name.find(part) == std::wstring::npos;
     }
     return false;
 }

@@ -94,6 +94,9 @@ TEST_F(PictureSearch, LooksAtNamesAndComments) {
     EXPECT_EQ(Find({.comment = "waves"}), Names{"sea.jpg"});
     // Pictures without a comment pass no test of it.
     EXPECT_EQ(Find({.commentTest = TextTest::kContainsNot, .comment = "boat"}), Names{"sea.jpg"});
+
+    Write(Albums() + "Trip/TANTE KÄTHE.jpg", "x");
+    EXPECT_EQ(Find({TextTest::kContains, "Käthe"}), Names{"TANTE KÄTHE.jpg"});
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "engine/base/text/name_order.h"
 
+#include <langinfo.h>
+
 #include <clocale>
 #include <cwchar>
 #include <cwctype>
@@ -13,13 +15,15 @@ namespace {
 locale_t PersonsLocale() {
     static const locale_t locale = [] {
         const locale_t own = newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "", nullptr);
-        return own ? own : newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        const bool hasAllLetters = own && nl_langinfo_l(CODESET, own) == std::string_view("UTF-8");
+        return hasAllLetters ? own : newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "C.UTF-8", nullptr);
     }();
     return locale;
 }
 
-// Small letters as wide characters. Bytes that are no UTF-8 stand for themselves.
-std::wstring Fold(std::string_view text) {
+}  // namespace
+
+std::wstring FoldName(std::string_view text) {
     std::wstring folded;
     folded.reserve(text.size());
     for (size_t i = 0; i < text.size();) {
@@ -36,17 +40,15 @@ std::wstring Fold(std::string_view text) {
     return folded;
 }
 
-}  // namespace
-
 int CompareNames(std::string_view a, std::string_view b) {
-    const std::wstring first = Fold(a), second = Fold(b);
+    const std::wstring first = FoldName(a), second = FoldName(b);
     if (first == second) return 0;
     const int order = wcscoll_l(first.c_str(), second.c_str(), PersonsLocale());
     return order != 0 ? order : first.compare(second);
 }
 
 std::wstring MakeNameKey(std::string_view name) {
-    const std::wstring folded = Fold(name);
+    const std::wstring folded = FoldName(name);
     std::wstring key(wcsxfrm_l(nullptr, folded.c_str(), 0, PersonsLocale()), L'\0');
     wcsxfrm_l(key.data(), folded.c_str(), key.size() + 1, PersonsLocale());
     return key + L'\0' + folded;

@@ -7,6 +7,8 @@
 
 namespace qm {
 
+// In small letters, those with accents too. Bytes that are no UTF-8 stand for themselves.
+std::wstring FoldName(std::string_view text);
 // Below 0 when `a` stands before `b`, 0 when they differ in case at most.
 int CompareNames(std::string_view a, std::string_view b);
 // For thousands of names: the keys compare as the names do, and much faster.
