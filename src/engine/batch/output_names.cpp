@@ -7,6 +7,7 @@
 #include <system_error>
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/text/name_order.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/formats/output_options.h"
@@ -129,13 +130,13 @@ NamesInFolder::NamesInFolder(const std::string& folder) {
     std::filesystem::directory_iterator file(folder, error);
     for (; !error && file != std::filesystem::directory_iterator(); file.increment(error)) {
         const std::string name = file->path().filename().string();
-        m_names.emplace(ToUpperAscii(name), name);
+        m_names.emplace(FoldName(name), name);
     }
 }
 
 bool NamesInFolder::HasInOtherCapitals(const std::string& path) const {
     const std::string name = ExtractPathFileName(path);
-    const auto [first, last] = m_names.equal_range(ToUpperAscii(name));
+    const auto [first, last] = m_names.equal_range(FoldName(name));
     return std::any_of(first, last, [&](const auto& known) { return known.second != name; });
 }
 

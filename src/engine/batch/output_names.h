@@ -32,7 +32,7 @@ class NamesInFolder {
     bool HasInOtherCapitals(const std::string& path) const;
 
  private:
-    std::unordered_multimap<std::string, std::string> m_names;  // by those in capitals
+    std::unordered_multimap<std::wstring, std::string> m_names;  // by those in small letters
 };
 
 // The paths of one run, in the order of the frames. No two are the same, whatever the frames are

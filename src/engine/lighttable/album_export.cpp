@@ -8,6 +8,7 @@
 #include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/text/name_order.h"
 #include "engine/batch/companion_files.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
@@ -37,10 +38,10 @@ bool CopyReplacing(const std::string& from, const std::string& to, const CopyPro
 }  // namespace
 
 std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names) {
-    std::unordered_map<std::string, size_t> first;
+    std::unordered_map<std::wstring, size_t> first;
     std::vector<bool> isDuplicate(names.size());
     for (size_t i = 0; i < names.size(); ++i) {
-        const auto [known, isNew] = first.try_emplace(ToUpperAscii(names[i]), i);
+        const auto [known, isNew] = first.try_emplace(FoldName(names[i]), i);
         if (!isNew) isDuplicate[i] = isDuplicate[known->second] = true;
     }
     return isDuplicate;

@@ -60,19 +60,19 @@ TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
 // Copied to most memory sticks, one of them would replace the other.
 TEST(OutputNames, NoResultHasTheNameOfACamerasPictureInOtherCapitals) {
     const test::TempFolder folder;
-    SaveFileAtomically(folder.File("IMG_0007.JPG"), std::string("a camera's"));
+    SaveFileAtomically(folder.File("KÄTHE_0007.JPG"), std::string("a camera's"));
     GeneralSettings settings;
     settings.saveFileBatch = 1;
     for (int run = 0; run < 2; ++run) {
         const auto names = MakeBatchFileNames(folder.File("x"), WriterKind::Jpeg,
-                                              {NamedFrame("IMG_0007")}, settings);
-        EXPECT_EQ(names, std::vector{folder.File("IMG_0007_1.jpg")});
+                                              {NamedFrame("Käthe_0007")}, settings);
+        EXPECT_EQ(names, std::vector{folder.File("Käthe_0007_1.jpg")});
         SaveFileAtomically(names.front(), std::string("a result"));
     }
     settings.saveFileBatch = 0;
-    EXPECT_EQ(MakeBatchFileNames(folder.File("IMG_0007.jpg"), WriterKind::Jpeg, {ColorFrame(8)},
+    EXPECT_EQ(MakeBatchFileNames(folder.File("Käthe_0007.jpg"), WriterKind::Jpeg, {ColorFrame(8)},
                                  settings),
-              std::vector{folder.File("IMG_0007_1.jpg")});
+              std::vector{folder.File("Käthe_0007_1.jpg")});
 }
 
 TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {

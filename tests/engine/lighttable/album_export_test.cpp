@@ -58,7 +58,7 @@ TEST_F(AlbumExport, ReplacesALinkAndNotWhatItLeadsTo) {
 }
 
 TEST(DuplicateNames, DifferInMoreThanCase) {
-    EXPECT_EQ(MarkDuplicateNames({"a.jpg", "b.jpg", "A.JPG", "c.jpg"}),
+    EXPECT_EQ(MarkDuplicateNames({"ä.jpg", "b.jpg", "Ä.JPG", "c.jpg"}),
               (std::vector<bool>{true, false, true, false}));
 }
 
