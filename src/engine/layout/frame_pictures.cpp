@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
@@ -57,6 +58,9 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
         std::string path = renamed.Follow(frame.picturePath);
         // Another memory card may have had its picture there.
         if (path == frame.picturePath || !MayBePictureOf(frame, path)) continue;
+        for (FrameTextBlock* const block : {&frame.outerText, &frame.innerText})
+            block->text =
+                FollowRenamedPicture(block->text, block->plainText, frame.picturePath, path);
         frame.picturePath = std::move(path);
         hasMoved = true;
     }

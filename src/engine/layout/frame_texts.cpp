@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <functional>
 #include <optional>
 #include <utility>
 
@@ -131,18 +132,21 @@ ImageTagMap ReadTagsFromImage(const std::string& path) {
 // Answers for one picture. Its file is read when the first tag is asked for.
 class FieldValues {
  public:
-    explicit FieldValues(const std::string& path) : m_path(path) {}
+    explicit FieldValues(const std::string& path) : FieldValues(path, path) {}
+    // For a picture that had another name when its text was made.
+    FieldValues(const std::string& path, const std::string& file) : m_path(path), m_file(file) {}
     std::string Get(const TextField& field) {
         if (field.labelId == kCurrentDate) return TodayText();
         if (field.labelId == kFileName) return ExtractPathFileName(m_path);
         if (field.labelId == kFilePath) return m_path;
-        if (!m_tags) m_tags = ReadTagsFromImage(m_path);
+        if (!m_tags) m_tags = ReadTagsFromImage(m_file);
         const auto value = m_tags->find(field.labelId);
         return value == m_tags->end() ? std::string() : value->second;
     }
 
  private:
     const std::string& m_path;
+    const std::string& m_file;
     std::optional<ImageTagMap> m_tags;
 };
 
@@ -257,6 +261,31 @@ RichText Beginning(const RichText& text, size_t bytes) {
     return result;
 }
 
+// Puts something else in the place of each field's value. A text that wasn't made of `typed` stays
+// as it is.
+RichText ReplaceValues(
+    const RichText& text, std::string_view typed, FieldValues values,
+    const std::function<std::string_view(std::string_view token, std::string_view value)>& other) {
+    RichText result = text;
+    const std::string shown = PlainText(text);
+    std::vector<ShownField> fields = FindShownFields(typed, shown, values);
+    // From the end, so that the places before it stay.
+    size_t start = shown.size();
+    for (auto paragraph = result.paragraphs.rbegin(); paragraph != result.paragraphs.rend();
+         ++paragraph) {
+        for (const RichRun& run : paragraph->runs) start -= run.text.size();
+        for (; !fields.empty() && fields.back().start >= start; fields.pop_back()) {
+            const ShownField& field = fields.back();
+            const std::string_view value =
+                std::string_view(shown).substr(field.start, field.end - field.start);
+            ReplaceInRuns(paragraph->runs, field.start - start, field.end - start,
+                          other(field.token, value));
+        }
+        if (start > 0) --start;  // the end of the paragraph before
+    }
+    return result;
+}
+
 }  // namespace
 
 bool CutRichText(RichText& text) {
@@ -281,22 +310,19 @@ RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath
 
 RichText RestorePlaceholders(const RichText& text, std::string_view typed,
                              const std::string& picturePath) {
-    RichText result = text;
-    FieldValues values(picturePath);
-    const std::string shown = PlainText(text);
-    std::vector<ShownField> fields = FindShownFields(typed, shown, values);
-    // From the end, so that the places before it stay.
-    size_t start = shown.size();
-    for (auto paragraph = result.paragraphs.rbegin(); paragraph != result.paragraphs.rend();
-         ++paragraph) {
-        for (const RichRun& run : paragraph->runs) start -= run.text.size();
-        for (; !fields.empty() && fields.back().start >= start; fields.pop_back()) {
-            const ShownField& field = fields.back();
-            ReplaceInRuns(paragraph->runs, field.start - start, field.end - start, field.token);
-        }
-        if (start > 0) --start;  // the end of the paragraph before
-    }
-    return result;
+    return ReplaceValues(text, typed, FieldValues(picturePath),
+                         [](std::string_view token, std::string_view) { return token; });
+}
+
+RichText FollowRenamedPicture(const RichText& text, std::string_view typed,
+                              const std::string& oldPath, const std::string& newPath) {
+    const std::string name = ExtractPathFileName(newPath);
+    return ReplaceValues(
+        text, typed, FieldValues(oldPath, newPath),
+        [&](std::string_view token, std::string_view value) -> std::string_view {
+            const int field = FindTextField(token)->labelId;
+            return field == kFileName ? name : field == kFilePath ? newPath : value;
+        });
 }
 
 }  // namespace qm

@@ -40,5 +40,8 @@ RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath
 // of `typed` stays as it is.
 RichText RestorePlaceholders(const RichText& text, std::string_view typed,
                              const std::string& picturePath);
+// Shows the new name where the old one was a field's value. Other fields keep theirs.
+RichText FollowRenamedPicture(const RichText& text, std::string_view typed,
+                              const std::string& oldPath, const std::string& newPath);
 
 }  // namespace qm

@@ -669,7 +669,10 @@ TEST_F(PageWindowTest, AWindowAtTheTopOfTheScreenGetsRoomForItsTitleBar) {
 }
 
 TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
-    Add({20, 20, 60, 40});
+    const uint32_t number = Add({20, 20, 60, 40});
+    FrameTextBlock& caption = m_open->layout.FindFrame(number)->outerText;
+    caption.plainText = "Order <%fileName> of <%currDate>";
+    caption.text = MakeRichText("Order boat.tif of 01.02.2026");
     ASSERT_TRUE(m_open->StoreNow());
     const std::string renamed = m_temp.File("ship.tif");
     std::filesystem::rename(m_picture, renamed);
@@ -677,6 +680,7 @@ TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
     FollowRenamedFiles({{m_picture, renamed}});
     const auto path = [&] { return m_open->layout.frames.front().picturePath; };
     EXPECT_EQ(path(), renamed) << "the open layout";
+    EXPECT_EQ(PlainText(Frame(number).outerText.text), "Order ship.tif of 01.02.2026");
     m_open->Undo();
     EXPECT_EQ(path(), renamed) << "and the one before the last change";
     m_open->LoadLast();
