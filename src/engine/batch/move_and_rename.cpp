@@ -19,7 +19,7 @@ namespace {
 constexpr size_t kTemplateSize = 1024;
 
 std::string EffectiveTemplate(const std::string& nameTemplate) {
-    return KeepsNames(nameTemplate) ? "%oN99" : nameTemplate;
+    return nameTemplate.size() > 1 ? nameTemplate : "%oN99";
 }
 
 // Builds names that files can have.

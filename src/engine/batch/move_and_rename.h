@@ -23,8 +23,6 @@ struct MoveAndRenameSettings {
     FileAction action = FileAction::kLeave;
 };
 
-inline bool KeepsNames(const std::string& nameTemplate) { return nameTemplate.size() <= 1; }
-
 // As stored settings have it.
 inline constexpr size_t kMoveAndRenameRecordSize = 1028;
 std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(

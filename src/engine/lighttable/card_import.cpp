@@ -4,22 +4,18 @@
 #include <atomic>
 #include <filesystem>
 #include <functional>
-#include <map>
 #include <thread>
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/base/threads/threads.h"
-#include "engine/formats/byte_source.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/folder_rows.h"
 #include "engine/settings/session_stores.h"
-#include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -74,45 +70,6 @@ bool IsOtherRecording(const std::string& folder, const FolderEntry& entry) {
            !IsPicture(folder, entry) &&
            (entry.status.size > kLargestNote || ImageFileKindByName(entry.name) != FileKind::kNone);
 }
-
-// People import a card again when it was pulled out too early, or has new pictures.
-class ArrivedPictures {
- public:
-    explicit ArrivedPictures(const std::string& folder) {
-        const std::string start = folder.ends_with('/') ? folder : folder + "/";
-        for (const FolderEntry& entry : ListFolder(start))
-            m_bySize.emplace(entry.status.size, Copy{start + entry.name, entry.status.modified});
-    }
-    bool Has(const std::string& picture) const {
-        const FileMark mark = GetFileMark(picture);
-        const auto [first, last] = m_bySize.equal_range(mark.size);
-        return std::any_of(first, last, [&](const auto& copy) {
-            return MayBeSameFile({copy.first, copy.second.modified}, mark) &&
-                   HaveSameHead(copy.second.path, picture) &&
-                   HaveSameContent(IdentifyPicture(copy.second.path), IdentifyPicture(picture));
-        });
-    }
-
- private:
-    struct Copy {
-        std::string path;
-        int64_t modified;
-    };
-    // When and by which camera they were taken stands there. Two of a series may have the same, and
-    // people empty a card when all is said to have arrived.
-    static bool HaveSameHead(const std::string& a, const std::string& b) {
-        static constexpr int64_t kHead = 16384;
-        const auto read = [](const std::string& path) {
-            const auto source = OpenFileSource(path);
-            return source ? source->ReadBlock(0, std::min(source->Size(), kHead))
-                          : std::vector<uint8_t>();
-        };
-        const std::vector<uint8_t> head = read(a);
-        return !head.empty() && head == read(b);
-    }
-
-    std::multimap<int64_t, Copy> m_bySize;
-};
 
 // Cameras write on, and a folder may not have answered at first.
 std::vector<std::string> FindLatePictures(const std::string& folder,
@@ -235,15 +192,7 @@ struct CardImporter::State {
         ImportResult result;
         const bool isComplete = RunGuarded("CardImporter", [&] {
             const std::vector<std::string> pictures = CollectImageFiles(request.source);
-            std::vector<std::string> wanted = pictures;
-            if (request.naming.action == FileAction::kCopy &&
-                KeepsNames(request.naming.nameTemplate)) {
-                const ArrivedPictures arrived(request.destination);
-                std::erase_if(wanted, [&](const auto& picture) {
-                    return !isCancelled && arrived.Has(picture);
-                });
-            }
-            result = {MoveAndRename(wanted, request.naming, request.destination, tell), {}};
+            result = {MoveAndRename(pictures, request.naming, request.destination, tell), {}};
             if (result.wasCancelled) return;
             const auto late = FindLatePictures(request.source, pictures, result.done);
             result.failed.insert(result.failed.end(), late.begin(), late.end());

@@ -85,42 +85,6 @@ TEST_F(CardImport, BringsAllPicturesAndLeavesTheCardAsItIs) {
     EXPECT_EQ(CollectImageFiles(Card()).size(), kPictures);
 }
 
-TEST_F(CardImport, BringsOnlyWhatIsNewTheNextTime) {
-    const std::string first = Card("DCIM/100/1.jpg"), second = Card("DCIM/101/1.jpg");
-    Write(first, "first");
-    Write(second, "other");  // as large, and perhaps as old
-    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
-    const auto import = [&](FileAction action) {
-        auto request = MakeImportRequest(Card("DCIM/"), "Trip", {});
-        request->naming.action = action;
-        return Import(*request, [](const ImportProgress&) {});
-    };
-    EXPECT_EQ(import(FileAction::kCopy).done.size(), 2u);
-    const std::string late = Card("DCIM/101/2.jpg");
-    Write(late, "fresh");
-    const ImportResult again = import(FileAction::kCopy);
-    ASSERT_EQ(again.done.size(), 1u);
-    EXPECT_EQ(again.done[0].from, late);
-    EXPECT_TRUE(again.failed.empty());
-    // Who moves them wants an empty card.
-    EXPECT_EQ(import(FileAction::kMove).done.size(), 3u);
-}
-
-// Uncompressed ones are equally large, and some cameras note only the second.
-TEST_F(CardImport, LeavesNoPictureOfASeriesOnTheCard) {
-    const std::string head(100'000, 'x');
-    const std::string first = Card("DCIM/1.tif"), second = Card("DCIM/2.tif");
-    Write(first, head + std::string(100'000, '1'));
-    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
-    const auto request = MakeImportRequest(Card("DCIM/"), "Trip", {});
-    EXPECT_EQ(Import(*request, [](const ImportProgress&) {}).done.size(), 1u);
-    Write(second, head + std::string(100'000, '2'));
-    std::filesystem::last_write_time(second, std::filesystem::last_write_time(first));
-    const ImportResult again = Import(*request, [](const ImportProgress&) {});
-    ASSERT_EQ(again.done.size(), 1u);
-    EXPECT_EQ(again.done[0].from, second);
-}
-
 // A folder that couldn't be read at first looks like this, too.
 TEST_F(CardImport, NamesPicturesThatAppearMeanwhile) {
     const std::string late = Card("DCIM/101/late.jpg");
