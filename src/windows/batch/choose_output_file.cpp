@@ -12,6 +12,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/file_name_template.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
@@ -43,9 +44,14 @@ std::string StartFolder() {
     return IsThere(folder) ? folder : GetPicturesFolder().value_or("/");
 }
 
-// The name that was typed, with the extension of the chosen type in place of another type's.
-std::string FitExtension(const std::string& path, const std::string& extension) {
-    const PathPieces pieces = SplitPath(path);
+// The name that was typed, without what memory sticks refuse, and with the extension of the chosen
+// type in place of another type's.
+std::string FitName(const std::string& path, const std::string& extension) {
+    PathPieces pieces = SplitPath(path);
+    for (std::string* part : {&pieces.name, &pieces.extension}) {
+        std::erase_if(*part, [](char c) { return c != '%' && IsRefusedInNameParts(c); });
+    }
+    if (pieces.name.empty()) pieces.name = "_";
     const bool isTypeName = EqualsIgnoringCase(pieces.extension, ".eps") ||
                             ExtensionToOutputType(ToLowerAscii(pieces.extension)).has_value();
     return pieces.folder + pieces.name + (isTypeName ? "" : pieces.extension) + extension;
@@ -115,7 +121,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
     if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};
     WriteAlbumChoice(choice);
-    return FitExtension(path, types[type].pattern.substr(1));
+    return FitName(path, types[type].pattern.substr(1));
 }
 
 std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {

@@ -64,7 +64,10 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
     } cases[] = {{"scan", "scan.tif"},
                  {"scan.tiff", "scan.tif"},
                  {"scan.JPG", "scan.tif"},
-                 {"film 1.2", "film 1.2.tif"}};
+                 {"film 1.2", "film 1.2.tif"},
+                 {"Opa: 60. \"Fest\"?", "Opa 60. Fest.tif"},
+                 {"100 %", "100 %.tif"},
+                 {"?", "_.tif"}};
     for (const auto& [typed, kept] : cases) {
         test::AnswerFile({Path(typed)});
         ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
