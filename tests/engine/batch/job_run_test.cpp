@@ -431,6 +431,9 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     EXPECT_EQ(job.entries[1].Status(), JobStatus::kFailed);
     EXPECT_EQ(job.entries[2].Status(), JobStatus::kDone);
     EXPECT_EQ(job.output.options.counterOffset, 3);
+    plan = PlanJob(job, ChooseAllEntries(job));
+    ASSERT_EQ(plan.size(), 1u);
+    EXPECT_EQ(plan[0].entry, 1u);
 
     // Large enough that the person is asked while it is written.
     Write("first.tif", 2000, 1500, 60);

@@ -151,7 +151,7 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
     const NamesInFolder there(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
     for (const size_t place : chosen) {
         const JobEntry& entry = job.entries[place];
-        if (entry.Status() != JobStatus::kWaiting && !again) continue;
+        if (!IsToBeWritten(entry) && !again) continue;
         PlannedFile file{.entry = place, .number = static_cast<int>(plan.size()) + 1};
         file.type = job.output.type;
         file.obstacle =

@@ -26,7 +26,9 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file);
 using EntryChoice = std::vector<size_t>;
 EntryChoice ChooseAllEntries(const Job& job);
 
-// The files of the chosen entries that are still waiting, or with `again` of all the chosen ones.
+// Also what has failed: once there is room on the disk again, people start the job anew.
+inline bool IsToBeWritten(const JobEntry& entry) { return entry.Status() != JobStatus::kDone; }
+// The files of the chosen entries that are still to be written, or with `again` of all chosen ones.
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again = false);
 // What the first file is called, for people who choose an output.
 std::string PreviewJobFileName(const Job& job);

@@ -216,7 +216,7 @@ void JobWindow::ShowButtons() {
 void JobWindow::ShowNumberToWrite() {
     // Lines of entries that are gone may still be there.
     const auto number = std::ranges::count_if(ChosenEntries(), [](size_t entry) {
-        return entry < gJob->entries.size() && gJob->entries[entry].Status() == JobStatus::kWaiting;
+        return entry < gJob->entries.size() && IsToBeWritten(gJob->entries[entry]);
     });
     SetItemTextIfChanged(m_window, kStart,
                          m_startText + (number > 0 ? " (" + std::to_string(number) + ")" : ""));
