@@ -209,9 +209,11 @@ void CloneSession::ContinueStroke(POINT middle) {
 void CloneSession::EndStroke() {
     if (!m_isPainting) return;
     m_isPainting = false;
-    if (!m_stroke.stamps.empty()) m_cloning.strokes.push_back(std::move(m_stroke));
+    if (!m_stroke.stamps.empty()) {
+        m_cloning.strokes.push_back(std::move(m_stroke));
+        StrokesChanged();
+    }
     m_stroke = {};
-    m_isKept = false;
 }
 
 void CloneSession::Stamp(POINT middle) {
@@ -259,7 +261,7 @@ bool CloneSession::UndoStroke() {
     if (givesUpNothing) return true;
     if (m_cloning.strokes.empty()) return false;
     m_cloning.strokes.pop_back();
-    m_isKept = false;
+    StrokesChanged();
     ReapplyStrokes();
     return true;
 }

@@ -46,6 +46,7 @@ class CloneSession {
     bool IsPainting() const { return m_isPainting; }
     bool UndoStroke();
     size_t CountStrokes() const { return m_cloning.strokes.size(); }
+    bool IsChanged() const { return m_isChanged; }  // since it began
 
     // Paints again on a preview that was computed or read anew.
     void FollowPreview();
@@ -63,6 +64,10 @@ class CloneSession {
         RowBlock painted;
     };
 
+    void StrokesChanged() {
+        m_isChanged = true;
+        m_isKept = false;
+    }
     bool StoreFor(FrameSettings& frame);
     void ReadPreview();
     void AddOutside(const RECT& area);
@@ -73,6 +78,7 @@ class CloneSession {
     void Stamp(POINT middle);
 
     Cloning m_cloning;
+    bool m_isChanged = false;
     bool m_isKept = true;
     int32_t m_keptId = 0;  // the record that only the store names
     ClonePlace m_place;

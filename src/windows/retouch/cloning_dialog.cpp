@@ -23,6 +23,7 @@
 #include "windows/kit/dialogs/tool_dialog.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/raw/picture_settings.h"
 
@@ -252,7 +253,10 @@ class CloningDialog : public ToolDialog {
     void OnPreviewUpdate(bool) override {}
 
     bool CanClose(bool keepsChanges) override {
-        if (!keepsChanges || m_session.Store()) return true;
+        // Escape is pressed quickly, and hours of work can't be brought back.
+        constexpr int kGiveUpQuestion = 61864;
+        if (!keepsChanges) return !m_session.IsChanged() || Confirm(m_window, kGiveUpQuestion);
+        if (m_session.Store()) return true;
         constexpr int kStrokesNotSavedText = 61850;
         ShowError(TextWithWriteObstacle(kStrokesNotSavedText, gSessionFile.Path()));
         return false;

@@ -94,6 +94,10 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
         EXPECT_EQ(GetItemText(dialog, kCounter), "1");
         test::ClickItem(dialog, kUndoStroke);
         EXPECT_NEAR(LevelAt(kStain), 20, 1);
+        test::AnswerAlert(IDNO);
+        test::ClickItem(dialog, IDCANCEL);
+        EXPECT_TRUE(IsWindow(dialog)) << "the person doesn't want to lose the work";
+        test::AnswerAlert(IDYES);
     };
     Run(undo, IDCANCEL);
     EXPECT_EQ(CurrentFrame(), retouched) << "Cancel keeps what was there before";
@@ -153,7 +157,11 @@ TEST_F(CloningDialogTest, KeepsStrokesForTheStartAfterACrash) {
         }
         EXPECT_FALSE(HasCloning(CurrentFrame())) << "it isn't done yet";
     };
-    Run(paint, IDCANCEL);
+    const auto paintForNothing = [&](HWND dialog) {
+        paint(dialog);
+        test::AnswerAlert(IDYES);
+    };
+    Run(paintForNothing, IDCANCEL);
     EXPECT_EQ(storedStrokes(), 0U);
     EXPECT_EQ(CountResources(gSessionFile, kCloningType), 0);
     Run(paint);
