@@ -68,14 +68,19 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
 }
 
 bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) {
-    const LayoutFrame* const frame = layout.FindFrame(number);
+    LayoutFrame* const frame = layout.FindFrame(number);
     if (!frame) return false;
+    const bool isEdited = !frame->timeTaken.empty() && frame->timeTaken == file.timeTaken &&
+                          frame->pixelSample != file.pixelSample;
+    if (isEdited) frame->pixelSample = file.pixelSample;
+    // Editors turn the pixels of a photograph in place of its orientation tag. Half a turn doesn't
+    // change its sides.
     const auto isHigh = [](SIZE pixels) { return pixels.cx < pixels.cy; };
     const int uprightTurns = QuarterTurnsOf(file.upright);
-    // Editors turn the pixels of a photograph in place of its orientation tag.
-    const bool isTurned = isHigh(frame->pictureSize) != isHigh(file.pixels) &&
-                          (frame->uprightTurns - uprightTurns) % 2 != 0 &&
-                          TakeUprightTurns(layout, number, uprightTurns);
+    const bool isQuarter = (frame->uprightTurns - uprightTurns) % 2 != 0;
+    const bool isTurned =
+        (isQuarter ? isHigh(frame->pictureSize) != isHigh(file.pixels) : isEdited) &&
+        TakeUprightTurns(layout, number, uprightTurns);
     return TakePictureSize(layout, number, file.pixels) || isTurned;
 }
 

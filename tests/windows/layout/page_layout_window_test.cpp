@@ -602,11 +602,14 @@ TEST_F(PageWindowTest, AsksBeforeItPrintsOtherPicturesOfTheSameNames) {
 
 // Editors and the light table turn the pixels of a photograph, and its tag goes.
 TEST_F(PageWindowTest, APhotographStaysUprightWhenItsPixelsAreTurnedInPlaceOfItsTag) {
-    constexpr int kUpright = 1, kOnItsSide = 6;
+    constexpr int kUpright = 1, kOnItsHead = 3, kOnItsSide = 6;
     const auto write = [&](int32_t width, int32_t height, int orientation) {
         TiffDirectory tags;
+        tags.SetTagText(kTimeTaken, "2026:12:27 08:00:01");
         tags.SetTagFromInt(kTagOrientation, orientation);
-        test::WriteTaggedPicture(m_picture, tags, width, height);
+        test::WriteTaggedPicture(
+            m_picture, tags, width, height,
+            std::vector<uint8_t>(300 * 200, static_cast<uint8_t>(orientation)));
     };
     write(300, 200, kOnItsSide);
     ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
@@ -641,6 +644,12 @@ TEST_F(PageWindowTest, APhotographStaysUprightWhenItsPixelsAreTurnedInPlaceOfIts
     m_open->LoadLast();
     EXPECT_EQ(Frame(number).angle, 0);
     EXPECT_GT(Frame(number).pageRectMm.width, Frame(number).pageRectMm.height);
+
+    for (const int orientation : {kOnItsHead, kUpright, kOnItsHead}) {
+        write(300, 200, orientation);
+        m_open->FollowFiles();
+        EXPECT_EQ(Frame(number).angle, orientation == kOnItsHead ? 180 : 0);
+    }
 }
 
 // "Save" would otherwise replace the document that was open earlier.
