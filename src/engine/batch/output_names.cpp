@@ -124,27 +124,34 @@ std::string MakeOutputFileName(const std::string& path, const OutputNameRequest&
     return ReplacePathFileName(path, name, extension);
 }
 
-NamesInFolder::NamesInFolder(const std::string& folder) {
+TakenNames::TakenNames(const std::string& folder) {
     // `ListFolder` asks about each file, which takes seconds on a network disk.
     std::error_code error;
     std::filesystem::directory_iterator file(folder, error);
     for (; !error && file != std::filesystem::directory_iterator(); file.increment(error)) {
         const std::string name = file->path().filename().string();
-        m_names.emplace(FoldName(name), name);
+        m_there.emplace(FoldName(name), name);
     }
 }
 
-bool NamesInFolder::HasInOtherCapitals(const std::string& path) const {
-    const std::string name = ExtractPathFileName(path);
-    const auto [first, last] = m_names.equal_range(FoldName(name));
-    return std::any_of(first, last, [&](const auto& known) { return known.second != name; });
+bool TakenNames::HasAny(const std::vector<std::string>& paths) const {
+    return std::ranges::any_of(paths, [this](const std::string& path) {
+        const std::string name = ExtractPathFileName(path);
+        const std::wstring folded = FoldName(name);
+        const auto [first, last] = m_there.equal_range(folded);
+        return m_given.contains(folded) ||
+               std::any_of(first, last, [&](const auto& known) { return known.second != name; });
+    });
+}
+
+void TakenNames::Add(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) m_given.insert(FoldName(ExtractPathFileName(path)));
 }
 
 std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind writer,
                                             const FrameList& frames,
                                             const GeneralSettings& settings, bool hasPlates) {
     std::vector<std::string> paths;
-    std::vector<std::string> written;  // with the plates
     const auto filesOf = [&](const std::string& name) {
         std::vector<std::string> files =
             hasPlates ? GetPlatePaths(name) : std::vector<std::string>();
@@ -152,16 +159,8 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         return files;
     };
     // Also for a single file: for "IMG_1.JPG" the save dialog proposes "IMG_1.jpg".
-    const NamesInFolder there(SplitPath(path).folder);
-    // Many disks and servers don't tell capitals from small letters.
-    const auto isTaken = [&](const std::string& name) {
-        return std::ranges::any_of(filesOf(name), [&](const std::string& file) {
-            return there.HasInOtherCapitals(file) ||
-                   std::ranges::any_of(written, [&](const std::string& earlier) {
-                       return EqualsIgnoringCase(earlier, file);
-                   });
-        });
-    };
+    TakenNames taken(SplitPath(path).folder);
+    const auto isTaken = [&](const std::string& name) { return taken.HasAny(filesOf(name)); };
     // The picture's name stands for all of it. On one of several files it would break their row.
     FrameList named = frames;
     if (settings.saveFileBatch && frames.size() > 1) ForgetPictureName(named, gFrameSource);
@@ -171,7 +170,7 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         std::string name = MakeOutputFileName(path, request, frame, settings);
         // Not for files of this very name: the same run gives the same names.
         if (isTaken(name)) name = MakeUniqueFileName(name, isTaken);
-        for (std::string& file : filesOf(name)) written.push_back(std::move(file));
+        taken.Add(filesOf(name));
         paths.push_back(std::move(name));
     }
     return paths;

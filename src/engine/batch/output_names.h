@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/formats/output_types.h"
@@ -23,16 +24,20 @@ struct OutputNameRequest {
 // `path` gives the folder and the name or template. Settings decide how a batch is numbered.
 std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
                                const FrameSettings& frame, const GeneralSettings& settings);
-// The names in a folder of results, to keep new ones from differing in their capitals only: a
-// camera's "IMG_1.JPG" and the "IMG_1.jpg" made of it are one file on many disks, where the one
-// that is copied last replaces the other.
-class NamesInFolder {
+// What a new result can't be called: as one before it in its run, or as a file in its folder in
+// other capitals. A camera's "IMG_1.JPG" and the "IMG_1.jpg" made of it are one file on many disks,
+// where the one that is copied last replaces the other.
+class TakenNames {
  public:
-    explicit NamesInFolder(const std::string& folder);
-    bool HasInOtherCapitals(const std::string& path) const;
+    explicit TakenNames(const std::string& folder);
+    // With its plates, a result has several files.
+    bool HasAny(const std::vector<std::string>& paths) const;
+    void Add(const std::vector<std::string>& paths);
 
  private:
-    std::unordered_multimap<std::wstring, std::string> m_names;  // by those in small letters
+    // In small letters.
+    std::unordered_multimap<std::wstring, std::string> m_there;
+    std::unordered_set<std::wstring> m_given;
 };
 
 // The paths of one run, in the order of the frames. No two are the same, whatever the frames are

@@ -341,13 +341,13 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
         StoreText(entry.Frame().outputName, name);
         AddEntry(job, entry);
     };
-    add("first.tif", "a.jpg");
-    add("second.tif", "a.tif");
-    add("third.tif", "A.tif");  // "Copy of" it, since the job has the name
+    add("first.tif", "ä.jpg");
+    add("second.tif", "ä.tif");
+    add("third.tif", "Ä.tif");
     const auto plan = PlanJob(job, ChooseAllEntries(job));
-    EXPECT_EQ(plan[0].path, File("out/a.tif"));
-    EXPECT_EQ(plan[1].path, File("out/a_1.tif"));
-    EXPECT_NE(plan[2].path, plan[1].path);
+    EXPECT_EQ(plan[0].path, File("out/ä.tif"));
+    EXPECT_EQ(plan[1].path, File("out/ä_1.tif"));
+    EXPECT_EQ(plan[2].path, File("out/Ä_2.tif"));
     EXPECT_TRUE(FindJobProblems(job, plan).replacedFiles.empty());
     SaveFileAtomically(plan[1].path, std::string("a print"));
     EXPECT_EQ(FindJobProblems(job, plan).replacedFiles, std::vector{plan[1].path});
@@ -355,7 +355,7 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
 
     // Older versions have stored folders alone.
     job.output.path = File("out");
-    EXPECT_EQ(PlanJob(job, {0})[0].path, File("out/a.tif"));
+    EXPECT_EQ(PlanJob(job, {0})[0].path, File("out/ä.tif"));
     job.entries[0].Frame().hasOwnName = 0;
     EXPECT_TRUE(PlanJob(job, {0})[0].path.starts_with(File("out/")));
     job.entries[0].Frame().hasOwnName = 1;

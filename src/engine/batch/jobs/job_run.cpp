@@ -65,15 +65,8 @@ bool IsEntrySourceFile(const Job& job, const std::string& path) {
     });
 }
 
-bool SharesPath(const std::vector<std::string>& a, const std::vector<std::string>& b) {
-    return std::ranges::any_of(a, [&](const std::string& path) {
-        return std::ranges::any_of(
-            b, [&](const std::string& other) { return EqualsIgnoringCase(path, other); });
-    });
-}
-
 std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedFile& file,
-                           const std::vector<PlannedFile>& earlier, const NamesInFolder& there) {
+                           const TakenNames& taken) {
     const GeneralSettings settings = MakeNamingSettings(job, &entry);
     const PictureName name(entry);
     const std::string path =
@@ -81,17 +74,10 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
                            {.writer = GetOutputTypeInfo(file.type).writer, .index = file.number},
                            entry.Frame(), settings);
     const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
-    // Many disks and servers don't tell capitals from small letters.
     const auto isTaken = [&](const std::string& wanted) {
         PlannedFile candidate = file;
         candidate.path = wanted;
-        const std::vector<std::string> paths = GetPathsOf(candidate);
-        return std::ranges::any_of(
-                   paths, [&](const auto& path) { return there.HasInOtherCapitals(path); }) ||
-               std::ranges::any_of(earlier,
-                                   [&](const PlannedFile& other) {
-                                       return SharesPath(GetPathsOf(other), paths);
-                                   }) ||
+        return taken.HasAny(GetPathsOf(candidate)) ||
                (isAlbum && entry.Frame().hasOwnName && GetFileStatus(wanted));
     };
     return isTaken(path) ? MakeUniqueFileName(path, isTaken) : path;
@@ -148,7 +134,7 @@ EntryChoice ChooseAllEntries(const Job& job) {
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again) {
     std::vector<PlannedFile> plan;
-    const NamesInFolder there(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
+    TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
     for (const size_t place : chosen) {
         const JobEntry& entry = job.entries[place];
         if (!IsToBeWritten(entry) && !again) continue;
@@ -159,7 +145,8 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
         if (file.obstacle != 0) file.type = OutputType::Tiff;
         file.hasPlates =
             file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
-        file.path = FindOutputPath(job, entry, file, plan, there);
+        file.path = FindOutputPath(job, entry, file, taken);
+        taken.Add(GetPathsOf(file));
         file.isNew = IsMissing(file.path);
         plan.push_back(std::move(file));
     }

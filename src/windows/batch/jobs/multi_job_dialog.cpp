@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "dialogs/multi_job.h"
-#include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/name_order.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -55,13 +55,13 @@ JobProblems FindProblems(const std::vector<PlannedJob>& jobs) {
 }
 
 bool HaveSameFiles(const std::vector<PlannedJob>& jobs) {
-    std::set<std::string> paths;
+    std::set<std::wstring> paths;
     for (const PlannedJob& job : jobs) {
-        std::set<std::string> own;
+        std::set<std::wstring> own;
         for (const PlannedFile& file : job.plan) {
-            for (const std::string& path : GetPathsOf(file)) own.insert(ToLowerAscii(path));
+            for (const std::string& path : GetPathsOf(file)) own.insert(FoldName(path));
         }
-        for (const std::string& path : own) {
+        for (const std::wstring& path : own) {
             if (!paths.insert(path).second) return true;
         }
     }
