@@ -4,7 +4,9 @@
 #include <array>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/stored_work.h"
 #include "engine/settings/resource_content.h"
 
 namespace qm {
@@ -35,8 +37,11 @@ bool StorePath(ResourceFile& store, int32_t id, const std::string& path) {
 }  // namespace
 
 bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
-    if (LoadPictureIdentity(store) == picture) return true;
+    const PictureIdentity before = LoadPictureIdentity(store);
+    if (before == picture) return true;
     ResourceBatch batch(store);
+    const std::string name = SplitPath(picture.path).name;
+    if (!RenameStoredFrames(store, SplitPath(before.path).name, name)) return false;
     Photograph photograph{picture.size, picture.sample};
     StoreText(photograph.taken, picture.taken);
     RemoveResourceRange(store, kPictureType, kFormerPathId, 0);

@@ -1,5 +1,8 @@
 #include "engine/frames/stored_work.h"
 
+#include <algorithm>
+
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
@@ -41,6 +44,21 @@ void StretchFrame(FrameSettings& frame, const FramedPicture& before, const Frame
                  static_cast<double>(before.yResolution) / picture.yResolution);
 }
 
+// Also the one that tells whether anybody has worked on the picture.
+bool ChangeStoredFrames(ResourceFile& store, const std::function<void(FrameSettings&)>& change) {
+    std::vector<ResourceEntry> frames;
+    for (const ResourceEntry& record : store.Content()->Slots()) {
+        if (record.data && (IsFrameOfSomeKind(record.type) || record.type == kUntouchedType))
+            frames.push_back(record);
+    }
+    return std::ranges::all_of(frames, [&](const ResourceEntry& record) {
+        FrameSettings frame;
+        if (!RecordFromBytes(*record.data, frame)) return true;
+        change(frame);
+        return AddResource(store, record.type, record.id, RecordBytes(frame), record.name);
+    });
+}
+
 bool StretchStoredCloning(ResourceFile& store, const FramedPicture& before,
                           const FramedPicture& picture) {
     std::vector<int32_t> ids;
@@ -68,21 +86,20 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
     if (isKnown && before == picture) return true;
     ResourceBatch batch(store);
     if (isKnown && HasOtherInches(before, picture)) {
-        std::vector<ResourceEntry> frames;
-        for (const ResourceEntry& record : store.Content()->Slots()) {
-            if (record.data && (IsFrameOfSomeKind(record.type) || record.type == kUntouchedType))
-                frames.push_back(record);
-        }
-        for (const ResourceEntry& record : frames) {
-            FrameSettings frame;
-            if (!RecordFromBytes(*record.data, frame)) continue;
-            StretchFrame(frame, before, picture);
-            if (!AddResource(store, record.type, record.id, RecordBytes(frame), record.name))
-                return false;
-        }
-        if (!StretchStoredCloning(store, before, picture)) return false;
+        const auto stretch = [&](FrameSettings& frame) { StretchFrame(frame, before, picture); };
+        if (!ChangeStoredFrames(store, stretch) || !StretchStoredCloning(store, before, picture))
+            return false;
     }
     return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
+}
+
+bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name) {
+    if (!store.IsOpen() || before.empty() || name.empty() || before == name) return true;
+    decltype(FrameSettings::outputName) old{};
+    StoreText(old, before);
+    return ChangeStoredFrames(store, [&](FrameSettings& frame) {
+        if (frame.outputName == old) StoreText(frame.outputName, name);
+    });
 }
 
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,

@@ -32,7 +32,9 @@ struct FramedPicture {
 // Other programs can write another resolution into the same picture. Frames, which are kept in
 // inches, would then lie elsewhere: this brings all of them to the picture as it is now.
 bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture);
-// The same for frames in memory.
+// Frames that are named after their picture follow its new name. Both are without an extension.
+bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name);
+// As `FitStoredFrames`, for frames in memory.
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture);
 

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/picture_record.h"
 #include "engine/settings/original_kind.h"
 #include "support/temp_folder.h"
 
@@ -49,6 +51,29 @@ TEST(StoredWork, KeepsFramesOnTheirPixelsWhenThePictureGetsAnotherResolution) {
     // Other pixels: nobody knows where frames belong.
     ASSERT_TRUE(FitStoredFrames(store, {1500, 1200, 150, 150}));
     check(1, 1);
+}
+
+TEST(StoredWork, FramesThatAreNamedAfterTheirPictureFollowItsNewName) {
+    const test::TempFolder folder;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store.prf")));
+    FrameSettings named, typed;
+    named.version = typed.version = kFrameSettingsVersion;
+    named.hasOwnName = typed.hasOwnName = 1;
+    StoreText(named.outputName, "IMG_1");
+    StoreText(typed.outputName, "Goal");
+    const FourCharCode kind = GetFrameListType({});
+    ASSERT_TRUE(StorePictureIdentity(store, {.path = "/card/IMG_1.JPG"}));
+    ASSERT_TRUE(SaveFrameList({named}, store, kind) && RememberUntouchedFrame(store, named));
+    ASSERT_TRUE(StorePictureIdentity(store, {.path = "/archive/Cup final 1.jpg"}));
+    EXPECT_FALSE(HoldsWork(store)) << "nobody has done anything";
+    StoreText(named.outputName, "Cup final 1");
+    ASSERT_TRUE(SaveFrameList({named, typed}, store, kind));
+    ASSERT_TRUE(StorePictureIdentity(store, {.path = "/archive/Cup final 2.jpg"}));
+    std::vector<std::string> names;
+    VisitStoredFrames(
+        store, [&](const FrameSettings& frame) { names.push_back(LoadText(frame.outputName)); });
+    EXPECT_EQ(names, (std::vector<std::string>{"Cup final 2", "Goal"}));
 }
 
 }  // namespace
