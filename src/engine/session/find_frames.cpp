@@ -12,6 +12,7 @@
 #include "engine/detect/frame_detector.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_quads.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
@@ -285,6 +286,8 @@ void CopySettingsToAllFrames() {
         frame.unrotatedRect = old.unrotatedRect;
         frame.rotationBaseRect = old.rotationBaseRect;
         frame.fineRotation = old.fineRotation;
+        // Prints lie on a scan as they fell.
+        SetFrameOrientation(frame, GetFrameOrientationChoice(old));
         StraightenWhereNeeded(frame);
         frame.hasOwnName = old.hasOwnName;
         frame.outputName = old.outputName;

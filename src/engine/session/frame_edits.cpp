@@ -140,8 +140,8 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
     CopyMembers(from, to, &F::qFactor, &F::outputResolution, &F::inputResolution,
                 &F::bitsPerChannel, &F::imageKind, &F::halftoneMode, &F::halftoneCompanion1,
                 &F::halftoneCompanion2, &F::reserved939, &F::scaleX, &F::scaleY,
-                &F::screenFrequency, &F::lockPixelDimension, &F::mirrorH, &F::mirrorV, &F::rotation,
-                &F::imageType, &F::hdrOutput, &F::hdrInfrared, &F::savedDustMode);
+                &F::screenFrequency, &F::lockPixelDimension, &F::imageType, &F::hdrOutput,
+                &F::hdrInfrared, &F::savedDustMode);
     // Sharpening and descreening.
     CopyMembers(from, to, &F::sharpenMode, &F::usmThreshold, &F::usmIntensity, &F::usmSharpenUpTo,
                 &F::reserved946, &F::usmShadowsSoft, &F::draftQuality, &F::usmMatrix,

@@ -9,6 +9,7 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/film_base.h"
@@ -256,6 +257,7 @@ TEST_F(FindFramesTest, CopiesSettingsButNotWhatBelongsToAFrame) {
     gFrameList.resize(3, gDefaultFrameSettings);
     FrameSettings& other = gFrameList.back();
     PlaceFrame(other, {0.5, 0.5, 1, 0.6}, 0.1);
+    SetFrameOrientation(other, {true, false, 1});
     other.hasOwnName = 1;
     other.outputName[0] = 'A';
     other.redEyeName[0] = 'R';

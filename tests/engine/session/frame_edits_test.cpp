@@ -107,6 +107,7 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     ChooseSharpenMode(from, SharpenMode::AutoDescreenRetainText);
     FrameSettings plain;
     PlaceFrame(plain, {3, 1, 1, 1}, 0.2);
+    plain.rotation = 1;
 
     FrameSettings some = plain;
     CopyFrameCorrections(from, some, false);
@@ -116,6 +117,7 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     EXPECT_TRUE(some.descreenAfterScan && some.descreenAutomatic && some.retainText);
     EXPECT_EQ(some.frameRect, plain.frameRect);
     EXPECT_EQ(some.fineRotation, plain.fineRotation);
+    EXPECT_EQ(some.rotation, plain.rotation) << "prints lie on a scan as they fell";
     EXPECT_EQ(some.outputName, plain.outputName);
     EXPECT_EQ(some.colorLayerCount, 0);
     EXPECT_EQ(some.cloningRecordId, 0);
