@@ -213,27 +213,26 @@ HotFolderServer::Time HotFolderServer::ReadClock() {
 }
 
 void HotFolderServer::Scan(Folder& folder) const {
-    for (auto& [name, arrival] : folder.arrivals) arrival.isSeen = false;
+    std::map<std::string, Arrival> arrivals;
     const Time now = m_clock();
     for (const FolderEntry& entry : ListFolder(folder.settings.inputFolder)) {
-        const bool isPicture = entry.status.isRegularFile && !entry.name.starts_with('.') &&
+        const FileStatus& status = entry.status;
+        const bool isPicture = status.isRegularFile && !entry.name.starts_with('.') &&
                                IsSupportedImageFile(entry.name);
         if (!isPicture) continue;
-        Arrival& arrival = folder.arrivals[entry.name];
-        arrival.isSeen = true;
-        if (arrival.size != entry.status.size || arrival.modified != entry.status.modified) {
-            arrival = {.size = entry.status.size,
-                       .modified = entry.status.modified,
-                       .changed = now,
-                       .isSeen = true};
-        } else if (!arrival.ready && now - arrival.changed >= kSettlingTime) {
-            // Some programs never close what they have written.
-            const bool mayGrow = now - arrival.changed < kLongestWriting &&
-                                 IsBeingWritten(folder.settings.inputFolder + "/" + entry.name);
-            if (!mayGrow) arrival.ready = now;
-        }
+        const auto known = folder.arrivals.find(entry.name);
+        const bool isUnchanged = known != folder.arrivals.end() &&
+                                 known->second.size == status.size &&
+                                 known->second.modified == status.modified;
+        Arrival& arrival = arrivals[entry.name];
+        arrival = isUnchanged ? known->second : Arrival{status.size, status.modified, now};
+        if (arrival.ready || now - arrival.changed < kSettlingTime) continue;
+        // Some programs never close what they have written.
+        const bool mayGrow = now - arrival.changed < kLongestWriting &&
+                             IsBeingWritten(folder.settings.inputFolder + "/" + entry.name);
+        if (!mayGrow) arrival.ready = now;
     }
-    std::erase_if(folder.arrivals, [](const auto& item) { return !item.second.isSeen; });
+    folder.arrivals = std::move(arrivals);
 }
 
 std::vector<std::string> HotFolderServer::Failures() const {
@@ -280,7 +279,7 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
         for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
             const Arrival& candidate = arrival->second;
             const bool isReady = candidate.ready && *candidate.ready <= now;
-            if (!isReady || candidate.isHandled || space < candidate.neededSpace) continue;
+            if (!isReady || space < candidate.neededSpace) continue;
             if (chosen && *next->second.ready <= *candidate.ready) continue;
             chosen = &folder;
             next = arrival;
@@ -302,7 +301,7 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             chosen->arrivals.erase(name);
             break;
         case HotFolderResult::kStays:
-            chosen->arrivals[name].isHandled = true;
+            chosen->arrivals[name].ready = Time::max();  // nothing happens until it changes
             break;
         case HotFolderResult::kNoRoom: {
             // Other programs free a little all the time, which helps nobody.

@@ -67,13 +67,11 @@ class HotFolderServer {
     // A file is complete when neither its size nor its time has changed for a while, and no program
     // has it open for writing.
     struct Arrival {
-        int64_t size = -1;
+        int64_t size = 0;
         int64_t modified = 0;
         Time changed{};
         std::optional<Time> ready;  // may lie ahead
-        bool isHandled = false;     // and stayed; nothing happens until it changes
         int64_t neededSpace = 0;    // free bytes on the disk of the results
-        bool isSeen = false;
     };
     struct Folder {
         HotFolderSettings settings;
