@@ -125,8 +125,12 @@ std::optional<std::array<uint8_t, 8>> FindMeasuredPairs(const FrameSettings& fra
 }
 
 void RememberPairs(const FrameSettings& frame, const std::array<uint8_t, 8>& levels) {
-    std::erase_if(gMeasured.pairs, [&](const auto& measured) { return measured.IsFor(frame); });
     Remember(gMeasured.pairs, PairsMeasurement{frame.frameRect, frame.fineRotation, levels});
+}
+
+void RememberMask(const FrameSettings& frame) {
+    Remember(gMeasured.frames, Measurement{frame.frameRect, frame.fineRotation, gFilmTolerance,
+                                           gGeneralSettings.autoAutoFrameInset, frame.filmMask});
 }
 
 // Every so many pixels, which is enough for means and quick while a slider moves.
@@ -323,9 +327,7 @@ void UpdateFilmBase(FrameSettings& frame) {
             frame.filmMask = known->filmMask;
         } else if (const auto mask = MeasureShownFilm(picture, frame)) {
             frame.filmMask = *mask;
-            Remember(gMeasured.frames,
-                     Measurement{frame.frameRect, frame.fineRotation, gFilmTolerance,
-                                 gGeneralSettings.autoAutoFrameInset, *mask});
+            RememberMask(frame);
         }
     }
     UpdateCastFactors(picture, GetPreviewGeometry(), frame);
@@ -431,11 +433,16 @@ FilmBasePairs GetFilmBasePairs(const FrameSettings& frame) {
     return {measured.value_or(decltype(pairs){}), false};
 }
 
-void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame) {
+void UseFilmBase(const FilmBasePairs& pairs, const FrameSettings& frame) {
     const bool isMeasured = pairs.levels != decltype(pairs.levels){};
     std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase,
                       WritableGeneralSettings().filmBasePairs);
     ForgetOtherPictures();
+    // Another frame at this place may have got the film base of another picture.
+    const auto isHere = [&](const auto& measured) { return measured.IsFor(frame); };
+    std::erase_if(gMeasured.pairs, isHere);
+    std::erase_if(gMeasured.frames, isHere);
+    if (IsFilmMeasured() && frame.filmMask != kUnmeasuredFilmMask) RememberMask(frame);
     if (!isMeasured || pairs.isChosen) return;
     RememberPairs(frame, pairs.levels);
     gMeasuredPairs.insert(pairs.levels);

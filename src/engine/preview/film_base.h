@@ -56,6 +56,6 @@ struct FilmBasePairs {
 };
 FilmBasePairs GetFilmBasePairs(const FrameSettings& frame);
 // The frame of the current picture was seen with it, so it isn't measured again until it moves.
-void UseFilmBasePairs(const FilmBasePairs& pairs, const FrameSettings& frame);
+void UseFilmBase(const FilmBasePairs& pairs, const FrameSettings& frame);
 
 }  // namespace qm

@@ -24,6 +24,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/frame_edits.h"
@@ -686,6 +687,29 @@ TEST_F(JobRunTest, BringsScalesIntoTheLimitsOfEachPicture) {
     ASSERT_LT(limited.scaleX, frame.scaleX);
     EXPECT_TRUE(MakeEntryCurrent(entry));
     EXPECT_EQ(CurrentFrame().scaleX, limited.scaleX);
+}
+
+// Else the file would be another one than the main window shows when the entry is opened.
+TEST_F(JobRunTest, MeasuresTheFilmAnewWhereACopiedPlaceOrFilmNeedsIt) {
+    Open("first.tif");
+    const JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    JobEntry negative = from;
+    negative.settings.extras.isNegative = 1;
+    negative.Frame().filmMask.fill(0.5F);
+    negative.Frame().filmChannelFactors.fill(0.9F);
+    negative.settings.preferences.filmBase.fill(9);
+    for (const EntryGroup group : {EntryGroup::kSizesAndPlace, EntryGroup::kFilmType}) {
+        EntryGroupChoice choice;
+        choice.Set(group, true);
+        for (const bool isByHand : {false, true}) {
+            JobEntry to = negative;
+            to.Frame().filmMaskByHand = to.settings.preferences.isFilmBaseChosen = isByHand;
+            CopyEntryGroups(choice, from, to);
+            EXPECT_EQ(to.Frame().filmMask == negative.Frame().filmMask, isByHand);
+            EXPECT_EQ(to.settings.preferences.filmBase[0], isByHand ? 9 : 0);
+            EXPECT_EQ(to.Frame().filmChannelFactors, kUnmeasuredFilmFactors);
+        }
+    }
 }
 
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {

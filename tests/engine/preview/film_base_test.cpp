@@ -128,6 +128,28 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsThatOfEachPicture) {
 }
 
 // Some programs keep the time of a file when they turn its picture.
+// Entries of a job may have got the film base of another picture.
+TEST_F(FilmBaseTest, StaysWithTheEntryThatHasIt) {
+    Show(16);
+    const std::array<float, 8> own = CurrentFrame().filmMask,
+                               copied{0.1F, 0.9F, 0.1F, 0.9F, 0.1F, 0.9F, 0.1F, 0.9F};
+    for (const std::array<float, 8>& wanted : {copied, own}) {
+        CurrentFrame().filmMask = wanted == own ? kUnmeasuredFilmMask : copied;
+        UseFilmBase({}, CurrentFrame());
+        RefreshPreviewFromStore();
+        EXPECT_EQ(CurrentFrame().filmMask, wanted) << "it is shown as the job writes it";
+    }
+
+    Show(8);
+    const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
+    UseFilmBase({{5, 250, 5, 250, 5, 250, 5, 250}}, CurrentFrame());
+    MeasureNewFilmBase(CurrentFrame());
+    EXPECT_EQ(gGeneralSettings.filmBasePairs[0], 5);
+    UseFilmBase({}, CurrentFrame());  // another entry of this picture
+    MeasureNewFilmBase(CurrentFrame());
+    EXPECT_EQ(std::to_array(gGeneralSettings.filmBasePairs), pairs);
+}
+
 TEST_F(FilmBaseTest, OfAChangedFileIsMeasuredAnewWhateverItsTime) {
     Show(8);
     const std::string path = gCurrentImage.path;

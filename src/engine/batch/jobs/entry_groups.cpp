@@ -6,6 +6,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -66,7 +67,15 @@ void CopyOrientation(const JobEntrySettings& from, JobEntry& entry) {
     ReorientThumbnail(before, entry);
 }
 
+// The run measures the film where the frame lies now.
+void ForgetMeasuredFilm(JobEntrySettings& settings) {
+    FrameSettings& frame = settings.frame;
+    if (!frame.filmMaskByHand) frame.filmMask = kUnmeasuredFilmMask;
+    if (!settings.preferences.isFilmBaseChosen) settings.preferences.filmBase = {};
+}
+
 void CopyFilm(const JobEntrySettings& from, JobEntrySettings& to) {
+    if (to.extras.isNegative != from.extras.isNegative) ForgetMeasuredFilm(to);
     to.extras.isNegative = from.extras.isNegative;
     Copy(from.frame, to.frame, &F::filmColorCastRemoval);
 }
@@ -133,6 +142,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return Copy(frame, to.frame, &F::pictureExposure, &F::pictureTemperature,
                         &F::pictureSaturation, &F::colorNoiseReduction, &F::luminanceSmoothing);
         case EntryGroup::kSizesAndPlace:
+            ForgetMeasuredFilm(to);
             return Copy(frame, to.frame, &F::frameRect, &F::unrotatedRect, &F::rotationBaseRect,
                         &F::fineRotation, &F::scaleX, &F::scaleY, &F::lockPixelDimension,
                         &F::inputResolution, &F::outputResolution, &F::deviceResolutionX,
@@ -141,10 +151,10 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             Copy(frame, to.frame, &F::filmFamilyCode, &F::filmProfileId, &F::filmProfilePosition);
             return CopyFilm(from, to);
         case EntryGroup::kFilmMask:
-            Copy(frame, to.frame, &F::filmMask, &F::filmMaskByHand);
+            CopyFilm(from, to);
             to.preferences.filmBase = from.preferences.filmBase;
             to.preferences.isFilmBaseChosen = from.preferences.isFilmBaseChosen;
-            return CopyFilm(from, to);
+            return Copy(frame, to.frame, &F::filmMask, &F::filmMaskByHand);
         // Both sides of the output are copied together; no picture file is scanned several times.
         case EntryGroup::kOutputWidth:
         case EntryGroup::kOutputHeight:
@@ -212,6 +222,8 @@ void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEn
             CopyOutputSize(from.Frame(), to.Frame(), width, height);
         if (groups.Has(group)) CopyParameterGroup(group, from, to);
     }
+    // They follow from the tones and colours that the negative gets, and are measured again.
+    to.Frame().filmChannelFactors = kUnmeasuredFilmFactors;
 }
 
 }  // namespace qm

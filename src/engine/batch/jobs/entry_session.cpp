@@ -302,7 +302,7 @@ bool MakeEntryCurrent(JobEntry& entry) {
     SelectTonesOfCurrentFrame();
     const JobPreferences& preferences = settings.preferences;
     if (preferences.isStored || !GetFilmBasePairs(CurrentFrame()).isChosen) {
-        UseFilmBasePairs({preferences.filmBase, preferences.isFilmBaseChosen != 0}, CurrentFrame());
+        UseFilmBase({preferences.filmBase, preferences.isFilmBaseChosen != 0}, CurrentFrame());
     }
     return isSamePicture;
 }
