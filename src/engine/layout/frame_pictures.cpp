@@ -1,8 +1,10 @@
 #include "engine/layout/frame_pictures.h"
 
 #include <algorithm>
-#include <utility>
+#include <map>
 
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/source/picture_identity.h"
@@ -34,6 +36,12 @@ bool IsOtherPicture(const LayoutFrame& frame) {
     return there.sample != 0 && !IsSurelyPictureOf(frame, there);
 }
 
+void FollowPicture(LayoutFrame& frame, const std::string& path) {
+    for (FrameTextBlock* const block : {&frame.outerText, &frame.innerText})
+        block->text = FollowRenamedPicture(block->text, block->plainText, frame.picturePath, path);
+    frame.picturePath = path;
+}
+
 }  // namespace
 
 bool MayBePictureOf(const LayoutFrame& frame, const std::string& path) {
@@ -55,16 +63,30 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
     bool hasMoved = false;
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture()) continue;
-        std::string path = renamed.Follow(frame.picturePath);
+        const std::string path = renamed.Follow(frame.picturePath);
         // Another memory card may have had its picture there.
         if (path == frame.picturePath || !MayBePictureOf(frame, path)) continue;
-        for (FrameTextBlock* const block : {&frame.outerText, &frame.innerText})
-            block->text =
-                FollowRenamedPicture(block->text, block->plainText, frame.picturePath, path);
-        frame.picturePath = std::move(path);
+        FollowPicture(frame, path);
         hasMoved = true;
     }
     return hasMoved;
+}
+
+void FindRenamedPictures(PageLayout& layout) {
+    std::map<std::string, std::map<uint64_t, std::string>> folders;  // paths by samples
+    for (LayoutFrame& frame : layout.frames) {
+        if (!frame.IsPicture() || frame.pixelSample == 0) continue;
+        if (!IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath)) continue;
+        const std::string folder = SplitPath(frame.picturePath).folder;
+        const auto [paths, isNew] = folders.try_emplace(folder);
+        for (const FolderEntry& entry : isNew ? ListFolder(folder) : std::vector<FolderEntry>()) {
+            const std::string path = folder + entry.name;
+            if (entry.status.isRegularFile)
+                paths->second.try_emplace(IdentifyPicture(path).sample, path);
+        }
+        const auto found = paths->second.find(frame.pixelSample);
+        if (found != paths->second.end()) FollowPicture(frame, found->second);
+    }
 }
 
 bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) {

@@ -8,6 +8,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_with_files.h"
+#include "engine/layout/frame_pictures.h"
 #include "engine/layout/layout_document.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
@@ -74,6 +75,7 @@ void LayoutDocuments::Load() {
         ShowNotOpened(kNoLayoutText, path);
         return;
     }
+    FindRenamedPictures(*loaded);
     m_open.Edit([&] {
         m_open.layout = std::move(*loaded);
         m_open.prefs.documentPath = path;

@@ -696,6 +696,25 @@ TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
     EXPECT_EQ(path(), renamed) << "and the stored one";
 }
 
+TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
+    const std::string second = m_temp.File("ship.tif"), document = m_temp.File("album.xml");
+    for (const std::string& path : {m_picture, second})
+        test::WriteTaggedPicture(path, {}, 300, 200,
+                                 std::vector<uint8_t>(300 * 200, path == second ? 1 : 2));
+    ASSERT_TRUE(m_open->AddPicturesToPage({m_picture, second}));
+    ASSERT_EQ(SaveLayoutDocument(m_open->layout, document), PrefResult::Done);
+    const std::string renamed = m_temp.File("wedding 1.tif");
+    std::filesystem::rename(m_picture, renamed);
+    std::filesystem::remove(second);
+    constexpr int kLoad = 4;
+    test::AnswerMenu(kLoad);
+    test::AnswerFile({document});
+    test::Click(Item(kDocumentsTool));
+    ASSERT_EQ(m_open->layout.frames.size(), 2u);
+    EXPECT_EQ(m_open->layout.frames[0].picturePath, renamed);
+    EXPECT_EQ(m_open->layout.frames[1].picturePath, second) << "it is gone";
+}
+
 // The whole window: what was laid out is there again the next time, in the size that was typed.
 TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
     TearDown();
