@@ -1,6 +1,7 @@
 #include "windows/lighttable/picture_view.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
@@ -165,10 +166,14 @@ void PictureView::ShowAnyPicture() {
         return !picture.waitsForCopy && DoRectsMeet(picture.cellRect, view);
     };
     if (GetRectHeight(view) <= 0 || std::ranges::any_of(m_pictures, isShown)) return;
-    const std::vector<size_t> order = ReadingOrder();
-    const auto first =
-        std::ranges::find_if(order, [this](size_t n) { return !m_pictures[n].waitsForCopy; });
-    if (first != order.end()) ShowPicture(static_cast<int>(*first));
+    const auto distance = [&](const PictureItem& picture) {
+        const RECT& cell = picture.cellRect;
+        return std::pair(picture.waitsForCopy,
+                         std::abs(cell.top - view.top) + std::abs(cell.left - view.left));
+    };
+    const auto nearest = std::ranges::min_element(m_pictures, {}, distance);
+    if (nearest != m_pictures.end() && !nearest->waitsForCopy)
+        ShowPicture(static_cast<int>(nearest - m_pictures.begin()));
 }
 
 // --- Scrolling ------------------------------------------------------------------------------

@@ -391,19 +391,27 @@ TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"meadow.tif"});
 }
 
-// Those above it were moved away.
+// Pictures were moved away, or deleted.
 TEST_F(AlbumTest, DoesNotLookEmptyWhereAGapWasLeft) {
-    constexpr int kGap = 5000;
-    DropOnGrid({Folder() + "/0.tif"}, 1);
-    DestroyLightTable();
-    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
-    for (RECT* const rect : {&album->entries[0].cellRect, &album->entries[0].pictureRect}) {
-        rect->top += kGap;
-        rect->bottom += kGap;
-    }
-    ASSERT_TRUE(album->Save());
-    ShowLightTable();
-    EXPECT_GT(GetLightTableWindow()->Grid().GetScrollPos(kVertical), kGap / 2);
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
+    const auto openWith = [&](int firstTop, int secondTop) {
+        DestroyLightTable();
+        std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+        const int tops[] = {firstTop, secondTop};
+        for (size_t n = 0; n < album->entries.size(); ++n) {
+            AlbumEntry& entry = album->entries[n];
+            const int distance = tops[n] - entry.cellRect.top;
+            for (RECT* const rect : {&entry.cellRect, &entry.pictureRect}) {
+                rect->top += distance;
+                rect->bottom += distance;
+            }
+        }
+        EXPECT_TRUE(album->Save());
+        ShowLightTable();
+        return GetLightTableWindow()->Grid().GetScrollPos(kVertical);
+    };
+    EXPECT_NEAR(openWith(5000, 9000), 5000, 1000);
+    EXPECT_NEAR(openWith(0, 7000), 7000, 1000) << "near the place where the person was";
 }
 
 TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
