@@ -5,6 +5,7 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/image/progress.h"
 #include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"
 #include "engine/source/picture_identity.h"
@@ -34,6 +35,21 @@ bool IsSurelyPictureOf(const LayoutFrame& frame, const PictureIdentity& there) {
 bool IsOtherPicture(const LayoutFrame& frame) {
     const PictureIdentity there = IdentifyPicture(frame.picturePath);
     return there.sample != 0 && !IsSurelyPictureOf(frame, there);
+}
+
+// By their samples. A folder of thousands takes minutes on a slow disk.
+std::map<uint64_t, std::string> SampleFiles(const std::string& folder) {
+    constexpr int kSearchText = 62307;
+    std::map<uint64_t, std::string> paths;
+    const std::vector<FolderEntry> files = ListFolder(folder);
+    const ProgressScope progress(kSearchText);
+    int64_t done = 0;
+    for (const FolderEntry& file : files) {
+        if (StepProgress(done++, std::ssize(files))) break;
+        const std::string path = folder + file.name;
+        if (file.status.isRegularFile) paths.try_emplace(IdentifyPicture(path).sample, path);
+    }
+    return paths;
 }
 
 void FollowPicture(LayoutFrame& frame, const std::string& path) {
@@ -73,17 +89,13 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
 }
 
 void FindRenamedPictures(PageLayout& layout) {
-    std::map<std::string, std::map<uint64_t, std::string>> folders;  // paths by samples
+    std::map<std::string, std::map<uint64_t, std::string>> folders;
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || frame.pixelSample == 0) continue;
         if (!IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath)) continue;
         const std::string folder = SplitPath(frame.picturePath).folder;
         const auto [paths, isNew] = folders.try_emplace(folder);
-        for (const FolderEntry& entry : isNew ? ListFolder(folder) : std::vector<FolderEntry>()) {
-            const std::string path = folder + entry.name;
-            if (entry.status.isRegularFile)
-                paths->second.try_emplace(IdentifyPicture(path).sample, path);
-        }
+        if (isNew) paths->second = SampleFiles(folder);
         const auto found = paths->second.find(frame.pixelSample);
         if (found != paths->second.end()) FollowPicture(frame, found->second);
     }

@@ -21,7 +21,7 @@ bool FollowFile(PageLayout& layout, uint32_t frame, const PlacedPicture& file);
 // After the program has renamed or moved pictures. Answers whether any lies elsewhere now.
 bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed);
 // For a document that nobody has told about new names. Searches the folders of pictures that aren't
-// at their paths.
+// at their paths, until the person stops it.
 void FindRenamedPictures(PageLayout& layout);
 
 // Notes the picture at the frame's path as its own.

@@ -22,6 +22,7 @@
 #include "platform/test.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
+#include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/tagged_picture.h"
 #include "support/temp_folder.h"
@@ -706,11 +707,19 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
     const std::string renamed = m_temp.File("wedding 1.tif");
     std::filesystem::rename(m_picture, renamed);
     std::filesystem::remove(second);
-    constexpr int kLoad = 4;
-    test::AnswerMenu(kLoad);
-    test::AnswerFile({document});
-    test::Click(Item(kDocumentsTool));
-    ASSERT_EQ(m_open->layout.frames.size(), 2u);
+    const auto load = [&] {
+        constexpr int kLoad = 4;
+        test::AnswerMenu(kLoad);
+        test::AnswerFile({document});
+        test::Click(Item(kDocumentsTool));
+        ASSERT_EQ(m_open->layout.frames.size(), 2u);
+    };
+    {
+        const test::Canceller canceller(1);
+        load();
+        EXPECT_EQ(m_open->layout.frames[0].picturePath, m_picture) << "the search takes too long";
+    }
+    load();
     EXPECT_EQ(m_open->layout.frames[0].picturePath, renamed);
     EXPECT_EQ(m_open->layout.frames[1].picturePath, second) << "it is gone";
 }
