@@ -348,7 +348,9 @@ class JobWalk : public MainWindowTest {
             const JobEntry& entry = gJob->entries[plan[i].entry];
             EXPECT_NE(entry.Status(), JobStatus::kRunning) << m_steps;
             EXPECT_NE(entry.Status(), JobStatus::kFailed) << test::LastAlert() << m_steps;
-            if (!stops) EXPECT_EQ(entry.Status(), JobStatus::kDone) << m_steps;
+            if (!stops) {
+                EXPECT_EQ(entry.Status(), JobStatus::kDone) << m_steps;
+            }
             if (entry.Status() == JobStatus::kDone) ExpectFile(plan[i].path, keys[i], entry);
         }
     }
