@@ -510,7 +510,9 @@ std::string GetImageCaption(const std::string& path) {
         std::vector<AlbumEntry> entries = ReadAlbumEntries(album);
         // It may have none, or can't be read now. Then it is asked again.
         gComments = {album, entries.empty() ? FileStatus() : *status, {}};
+        // An album that was moved or copied here still has its old paths.
         for (AlbumEntry& entry : entries) {
+            if (!entry.waitsForCopy) entry.path = SplitPath(path).folder + ExtractPathFileName(entry.path);
             gComments.comments.try_emplace(std::move(entry.path), std::move(entry.comment));
         }
     }

@@ -135,6 +135,16 @@ TEST_F(AlbumFile, KeepsItsCommentsUnderANewName) {
     EXPECT_EQ(album->entries, std::vector{MakeEntry(Albums() + "Journey/a.jpg")});
 }
 
+TEST_F(AlbumFile, KeepsItsCommentsWhereItIsCopiedTo) {
+    Write(InTrip("a.jpg"), "x");
+    std::optional<Album> album = Album::Open("Trip");
+    album->entries = {MakeEntry(InTrip("a.jpg"))};
+    ASSERT_TRUE(album->Save());
+    const std::string stick = Albums() + "../Stick/";
+    std::filesystem::copy(Albums() + "Trip", stick);
+    EXPECT_EQ(GetImageCaption(stick + "a.jpg"), "A comment");
+}
+
 TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
     Write(InTrip("a.jpg"), "a");
     std::filesystem::create_directory(InTrip("info.alb"));  // stands for any file that won't open
