@@ -317,7 +317,9 @@ bool IsStrayClick(const QWindow* window, const QEvent& event) {
         click.timestamp() - first.time < quint64(hints->mouseDoubleClickInterval()) &&
         (place - first.place).manhattanLength() < hints->mouseDoubleClickDistance();
     isStray = isSecond && (window != first.window || popup != first.popup);
-    if (!isStray) first = {window, popup, place, click.timestamp()};
+    // Whoever has only closed a list clicks again at once.
+    const bool closesPopup = popup && !popup->geometry().contains(place);
+    if (!isStray) first = {window, popup, place, closesPopup ? 0 : click.timestamp()};
     return isStray;
 }
 

@@ -23,6 +23,7 @@ dialog 90010 "Messages"
     button 13 "Push" disabled
   row
     button 1 "OK" default
+  combo 14 w=60
 )";
 
 // What the dialog was told, in order.
@@ -137,6 +138,20 @@ TEST_F(MessagesTest, TheSecondHalfOfADoubleClickGoesToNoOtherWindow) {
     test::Click(Item(12));
     EXPECT_EQ(gSeen.size(), 4U) << "the window that was clicked on gets both";
     test::SetClickTime(0);
+}
+
+TEST_F(MessagesTest, AClickAtOnceAfterTheOneThatClosedAListCounts) {
+    SendMessage(Item(14), CB_ADDSTRING, 0, "One");
+    SendMessage(Item(14), CB_SHOWDROPDOWN, 1);
+    test::SetClickTime(1000);
+    test::Click(m_dialog, {2, 2});
+    test::Pump();
+    EXPECT_EQ(SendMessage(Item(14), CB_GETDROPPEDSTATE), 0);
+    gSeen.clear();
+    test::SetClickTime(1150);
+    test::Click(m_dialog, {2, 2});
+    test::SetClickTime(0);
+    EXPECT_EQ(gSeen.size(), 2U);
 }
 
 TEST_F(MessagesTest, PollingLetsADragBeAPlainLoopAndKeepsOtherInputForLater) {
