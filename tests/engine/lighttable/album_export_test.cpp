@@ -95,8 +95,8 @@ TEST_F(PictureSearch, LooksAtNamesAndComments) {
     // Pictures without a comment pass no test of it.
     EXPECT_EQ(Find({.commentTest = TextTest::kContainsNot, .comment = "boat"}), Names{"sea.jpg"});
 
-    Write(Albums() + "Trip/TANTE KÄTHE.jpg", "x");
-    EXPECT_EQ(Find({TextTest::kContains, "Käthe"}), Names{"TANTE KÄTHE.jpg"});
+    Write(Albums() + "Trip/IDA KÄTHE.jpg", "x");
+    EXPECT_EQ(Find({TextTest::kContains, "ida Käthe"}), Names{"IDA KÄTHE.jpg"});
 }
 
 }  // namespace

@@ -34,6 +34,7 @@ std::wstring FoldName(std::string_view text) {
             character = byte & (0xFF >> (length + 1));
             for (size_t k = 1; k < length; ++k) character = character << 6 | (text[i + k] & 0x3F);
         }
+        if (character == 'I') character = 'i';  // in Turkish it has another small letter
         folded += static_cast<wchar_t>(towlower_l(static_cast<wint_t>(character), PersonsLocale()));
         i += length;
     }
