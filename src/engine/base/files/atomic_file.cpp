@@ -86,13 +86,13 @@ bool AtomicFile::Commit(bool sparesNewer) {
             return false;
         }
     }
-    if (sparesNewer && !m_replaces) {
-        const RenameResult placed = RenameWithoutReplacing(m_temporaryPath, m_path);
-        if (placed == RenameResult::NameTaken) errno = EEXIST;
-        if (placed != RenameResult::Done) return false;
-    } else if (rename(m_temporaryPath.c_str(), m_path.c_str()) != 0) {
+    // `RenameWithoutReplacing` shows an empty file first on many network disks, and programs that
+    // wait for pictures there would take it.
+    if (sparesNewer && !m_replaces && GetFileStatus(m_path)) {
+        errno = EEXIST;
         return false;
     }
+    if (rename(m_temporaryPath.c_str(), m_path.c_str()) != 0) return false;
     m_temporaryPath.clear();
     // The new file is in place whatever this says.
     SyncFolder(FolderOf(m_path));
