@@ -48,13 +48,17 @@ std::string StartFolder() {
 // type in place of another type's.
 std::string FitName(const std::string& path, const std::string& extension) {
     PathPieces pieces = SplitPath(path);
+    const bool isTypeName = EqualsIgnoringCase(pieces.extension, ".eps") ||
+                            ExtensionToOutputType(ToLowerAscii(pieces.extension)).has_value();
+    if (isTypeName) pieces.extension = {};
+    pieces.extension += extension;
+    const std::string typed = pieces.folder + pieces.name + pieces.extension;
+    if (GetFileStatus(typed)) return typed;  // the person means that file
     for (std::string* part : {&pieces.name, &pieces.extension}) {
         std::erase_if(*part, [](char c) { return c != '%' && IsRefusedInNameParts(c); });
     }
     if (pieces.name.empty()) pieces.name = "_";
-    const bool isTypeName = EqualsIgnoringCase(pieces.extension, ".eps") ||
-                            ExtensionToOutputType(ToLowerAscii(pieces.extension)).has_value();
-    return pieces.folder + pieces.name + (isTypeName ? "" : pieces.extension) + extension;
+    return pieces.folder + pieces.name + pieces.extension;
 }
 
 // What the person chose for the last single file.

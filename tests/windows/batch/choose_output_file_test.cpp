@@ -7,6 +7,7 @@
 
 #include "dialogs/jpeg_options.h"
 #include "dialogs/output_settings.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/output_names.h"
 #include "engine/formats/jpeg_options.h"
@@ -67,7 +68,9 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
                  {"film 1.2", "film 1.2.tif"},
                  {"Opa: 60. \"Fest\"?", "Opa 60. Fest.tif"},
                  {"100 %", "100 %.tif"},
+                 {"12:30", "12:30.tif"},  // is there, and will be replaced
                  {"?", "_.tif"}};
+    ASSERT_TRUE(SaveFileAtomically(Path("12:30.tif"), "old"));
     for (const auto& [typed, kept] : cases) {
         test::AnswerFile({Path(typed)});
         ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
