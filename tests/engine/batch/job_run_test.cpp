@@ -414,6 +414,26 @@ TEST_F(JobRunTest, KeepsRetouchingThatOnlyAJobNeeds) {
     EXPECT_EQ(CountResources(gSessionFile, kCloningType), 0);
 }
 
+TEST_F(JobRunTest, GivesWhatHasFailedNoNameOfAFinishedFile) {
+    Open("first.tif");
+    Job job = MakeNewJob();
+    job.output.path = File("film");
+    for (const char* const picture : {"first.tif", "second.tif"}) {
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+        entry.path = File(picture);
+        entry.Frame().hasOwnName = 0;
+        AddEntry(job, entry);
+    }
+    std::filesystem::remove(File("second.tif"));
+    const auto first = PlanJob(job, ChooseAllEntries(job));
+    EXPECT_TRUE(RunJobEntries(job, first, {}));
+    for (const EntryChoice& chosen : {ChooseAllEntries(job), EntryChoice{1}}) {
+        const auto second = PlanJob(job, chosen);
+        ASSERT_EQ(second.size(), 1u);
+        EXPECT_EQ(second[0].path, first[1].path);
+    }
+}
+
 TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     Open("first.tif");
     Job job = MakeJob();

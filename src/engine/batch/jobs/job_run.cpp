@@ -138,7 +138,9 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
     for (const size_t place : chosen) {
         const JobEntry& entry = job.entries[place];
         if (!IsToBeWritten(entry) && !again) continue;
-        PlannedFile file{.entry = place, .number = static_cast<int>(plan.size()) + 1};
+        // Numbers that begin anew would name what a later run writes as the files of the first one.
+        const size_t before = job.output.options.resetPerBatch ? place : plan.size();
+        PlannedFile file{.entry = place, .number = static_cast<int>(before) + 1};
         file.type = job.output.type;
         file.obstacle =
             CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
