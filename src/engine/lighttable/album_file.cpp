@@ -87,6 +87,13 @@ bool LiesIn(const std::string& path, const std::string& folder) {
     return SplitPath(path).folder == folder;
 }
 
+// An album that was moved or copied still has its old paths.
+bool FollowFolder(AlbumEntry& entry, const std::string& folder) {
+    if (entry.waitsForCopy || LiesIn(entry.path, folder)) return false;
+    entry.path = folder + ExtractPathFileName(entry.path);
+    return true;
+}
+
 std::vector<uint8_t> EncodeLongPaths(std::span<const AlbumEntry> entries) {
     std::vector<uint8_t> block;
     for (size_t i = 0; i < entries.size(); ++i) {
@@ -144,6 +151,7 @@ std::vector<AlbumEntry> ReadEntries(const ResourceFile& file, const std::string&
     const auto data = ViewResource(file, kEntriesType, kAlbumRecordId);
     if (!data) return {};
     std::vector<AlbumEntry> entries = DecodeAlbumEntries(*data, folder);
+    for (AlbumEntry& entry : entries) FollowFolder(entry, folder);
     if (const auto paths = ViewResource(file, kLongPathsType, kAlbumRecordId)) {
         DecodeLongPaths(*paths, entries);
     }
@@ -399,10 +407,7 @@ bool Album::SyncWithFolder() {
             entry.cardFile.reset();
             isChanged = true;
         }
-        if (!entry.waitsForCopy && !LiesIn(entry.path, m_folder)) {
-            entry.path = m_folder + ExtractPathFileName(entry.path);
-            isChanged = true;
-        }
+        isChanged |= FollowFolder(entry, m_folder);
         const std::optional<FileStatus> status = GetFileStatus(entry.path);
         const bool isPicture = status ? !status->isFolder : !IsMissing(entry.path);
         const bool isThere = isPicture && listed.insert(entry.path).second;
@@ -510,9 +515,7 @@ std::string GetImageCaption(const std::string& path) {
         std::vector<AlbumEntry> entries = ReadAlbumEntries(album);
         // It may have none, or can't be read now. Then it is asked again.
         gComments = {album, entries.empty() ? FileStatus() : *status, {}};
-        // An album that was moved or copied here still has its old paths.
         for (AlbumEntry& entry : entries) {
-            if (!entry.waitsForCopy) entry.path = SplitPath(path).folder + ExtractPathFileName(entry.path);
             gComments.comments.try_emplace(std::move(entry.path), std::move(entry.comment));
         }
     }

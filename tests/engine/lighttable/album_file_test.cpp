@@ -135,7 +135,7 @@ TEST_F(AlbumFile, KeepsItsCommentsUnderANewName) {
     EXPECT_EQ(album->entries, std::vector{MakeEntry(Albums() + "Journey/a.jpg")});
 }
 
-TEST_F(AlbumFile, KeepsItsCommentsWhereItIsCopiedTo) {
+TEST_F(AlbumFile, KeepsItsWorkWhereItIsCopiedTo) {
     Write(InTrip("a.jpg"), "x");
     std::optional<Album> album = Album::Open("Trip");
     album->entries = {MakeEntry(InTrip("a.jpg"))};
@@ -143,6 +143,8 @@ TEST_F(AlbumFile, KeepsItsCommentsWhereItIsCopiedTo) {
     const std::string stick = Albums() + "../Stick/";
     std::filesystem::copy(Albums() + "Trip", stick);
     EXPECT_EQ(GetImageCaption(stick + "a.jpg"), "A comment");
+    std::filesystem::rename(stick, Albums() + "Moved");
+    EXPECT_EQ(Album::Open("Moved")->entries, std::vector{MakeEntry(Albums() + "Moved/a.jpg")});
 }
 
 TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
@@ -226,7 +228,9 @@ TEST_F(AlbumNames, ARenamedFolderKeepsItsComments) {
 
     std::filesystem::rename(Albums() + "Trip", Albums() + "Journey");
     album = Album::Open("Journey");
-    ASSERT_TRUE(album && album->SyncWithFolder() && album->Save());
+    ASSERT_TRUE(album);
+    EXPECT_FALSE(album->SyncWithFolder()) << "nothing is missing or new";
+    EXPECT_TRUE(album->Save());
     EXPECT_EQ(GetImageCaption(Albums() + "Journey/a.jpg"), "kept");
 }
 
