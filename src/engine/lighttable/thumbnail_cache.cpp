@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
+#include <filesystem>
 #include <map>
 #include <set>
 #include <span>
+#include <system_error>
 #include <utility>
 
 #include "engine/base/files/file_names.h"
@@ -105,8 +107,16 @@ PackedDib FitInto(PackedDib picture, int side) {
 
 void PurgeThumbnailCache(ThumbnailDatabase& database, const std::string& folder) {
     std::vector<std::string> names = database.ListNames();
+    if (names.empty()) return;
+    // `ListFolder` asks about each file: half a minute for thousands on some network disks, and
+    // whoever goes on to the next folder waits for it.
     std::set<std::string> present;
-    for (const FolderEntry& entry : ListFolder(folder)) present.insert(entry.name);
+    std::error_code error;
+    std::filesystem::directory_iterator file(folder, error);
+    for (; !error && file != std::filesystem::directory_iterator(); file.increment(error)) {
+        present.insert(file->path().filename().string());
+    }
+    if (error) return;
     std::erase_if(names, [&](const std::string& name) { return present.contains(name); });
     if (!names.empty()) database.Remove(names);
 }
