@@ -185,12 +185,15 @@ SaveSummary SaveImage() {
     std::vector<bool> areNew;
     for (const std::string& path : paths) areNew.push_back(IsMissing(path));
     std::vector<std::string> problems;
-    int index = 0;
+    int index = 0, lastWritten = 0;
     for (const FrameSettings& frame : frames) {
         const bool isNew = areNew[index];
         const std::string& path = paths[index++];
         const WriteResult result = WriteFrame(frame, type, path, index, count, {}, isNew);
-        if (result.outcome == WriteResult::kWritten) summary.paths.push_back(path);
+        if (result.outcome == WriteResult::kWritten) {
+            summary.paths.push_back(path);
+            lastWritten = index;
+        }
         summary.isStopped = result.outcome == WriteResult::kStopped;
         if (summary.isStopped) break;
         if (result.outcome == WriteResult::kFailed) {
@@ -208,7 +211,7 @@ SaveSummary SaveImage() {
     ResetBatchCounter();
     if (gGeneralSettings.saveFileBatch) {
         // The next batch goes on from here, unless the person wants each to begin anew.
-        WritableGeneralSettings().saveFileSaveFileExtID += static_cast<uint16_t>(index);
+        WritableGeneralSettings().saveFileSaveFileExtID += static_cast<uint16_t>(lastWritten);
         SaveGeneralPreferences(HostPreferenceContext());
     }
     if (gGeneralSettings.generalReopenQM) RequestAcquireAgain();

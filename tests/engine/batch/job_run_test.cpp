@@ -456,6 +456,12 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     ASSERT_EQ(plan.size(), 1u);
     EXPECT_EQ(plan[0].entry, 1u);
 
+    // Failed ones at the end get their numbers when they are written later.
+    std::filesystem::rename(File("third.tif"), File("away.tif"));
+    RunJobEntries(job, PlanJob(job, {1, 2}, true));
+    EXPECT_EQ(job.output.options.counterOffset, 3);
+    std::filesystem::rename(File("away.tif"), File("third.tif"));
+
     // Large enough that the person is asked while it is written.
     Write("first.tif", 2000, 1500, 60);
     FrameSettings& frame = job.entries[0].Frame();

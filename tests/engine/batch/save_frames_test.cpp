@@ -189,6 +189,21 @@ TEST_F(SaveFramesTest, GoesOnCountingInTheNextBatch) {
         EXPECT_EQ(std::ranges::count(first.paths, path), 0) << path;
 }
 
+TEST_F(SaveFramesTest, GoesOnCountingAfterTheLastFileThatIsThere) {
+    WritableGeneralSettings().saveFileResetFileExtID = 0;
+    const auto countAfter = [](int failing) {
+        WritableGeneralSettings().saveFileSaveFileExtID = 0;
+        FrameSettings& frame = *std::next(gFrameList.begin(), failing);
+        const FrameSettings before = frame;
+        frame.scaleX = frame.scaleY = 40000;  // more pixels than an image may have
+        EXPECT_EQ(SaveImage().failures, 1);
+        frame = before;
+        return gGeneralSettings.saveFileSaveFileExtID;
+    };
+    EXPECT_EQ(countAfter(1), 3);
+    EXPECT_EQ(countAfter(2), 2);
+}
+
 TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
     TestPicture pale(600, 300, 3, 8);
     for (size_t i = 0; i < pale.samples.size(); ++i) pale.samples[i] = 100 + i / 3 % 600 / 10;

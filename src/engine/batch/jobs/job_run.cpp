@@ -185,6 +185,7 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
     const ProgressScope progress(kBatchText);
     LentSession loan;
     const int count = static_cast<int>(plan.size());
+    const int offset = job.output.options.counterOffset;
     int index = 0;
     for (const PlannedFile& file : plan) {
         if (IsProgressAborted() || (watch.isStopped && watch.isStopped())) return false;
@@ -204,9 +205,10 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
         if (!problem.empty()) {
             GetErrorLog().WriteErrorLog("JobRun WriteEntry failed: " + file.path + ": " + problem);
             if (watch.failed) watch.failed(problem);
+        } else {
+            // The next run goes on after the last file that is there: failed ones leave no gap.
+            job.output.options.counterOffset = static_cast<int16_t>(offset + file.number);
         }
-        // The next run goes on with the next number.
-        ++job.output.options.counterOffset;
         job.isModified = true;
         setStatus(problem.empty() ? JobStatus::kDone : JobStatus::kFailed);
     }
