@@ -151,6 +151,8 @@ TEST_F(UndoTest, ADoubleClickDeletesOneFrame) {
         test::Click(tool);
         test::Click(tool);
         EXPECT_EQ(gFrameList.size(), 2);
+        test::Click(tool);
+        EXPECT_EQ(gFrameList.size(), 1) << "whoever clicks on means more than one";
     });
 }
 

@@ -1,7 +1,6 @@
 #include "windows/kit/controls/held_button.h"
 
 #include <chrono>
-#include <utility>
 
 #include "platform/controls.h"
 
@@ -75,8 +74,10 @@ void LetGoOfControl() {
 
 bool DoubleClicks::IsSecond(int button) {
     const auto now = std::chrono::steady_clock::now();
-    const auto before = std::exchange(m_time, now);
-    return std::exchange(m_button, button) == button && now - before <= m_interval;
+    const bool isSecond = m_button == button && now - m_time <= m_interval;
+    m_button = button;
+    m_time = isSecond ? std::chrono::steady_clock::time_point() : now;  // a third one is a first
+    return isSecond;
 }
 
 }  // namespace qm
