@@ -7,6 +7,7 @@
 
 #include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
@@ -97,7 +98,19 @@ void OverviewPane::LoadFolder(bool reset) {
 
 // Other programs bring and take pictures too.
 void OverviewPane::FollowFolder() {
-    if (GetChangeTime() != m_changeTime) LoadFolder(false);
+    if (GetChangeTime() != m_changeTime || IsVisibleFileChanged()) LoadFolder(false);
+}
+
+// The folder's time stays when a program writes into a file that is there.
+bool OverviewPane::IsVisibleFileChanged() const {
+    const RECT view = ViewInContent();
+    for (size_t n = 0; n < m_files.size(); ++n) {
+        if (!DoRectsMeet(Pictures()[n].cellRect, view)) continue;
+        const std::optional<FileStatus> now = GetFileStatus(Pictures()[n].path);
+        if (now && (now->modified != m_files[n].modified || now->size != m_files[n].size))
+            return true;
+    }
+    return false;
 }
 
 std::optional<int64_t> OverviewPane::GetChangeTime() const {

@@ -25,7 +25,7 @@ class OverviewPane : public PictureView {
     // Lists the folder anew. Pictures stay selected, and only those that have changed are read
     // again; with `reset` the view begins at the top.
     void LoadFolder(bool reset);
-    // Does so when files have come or gone since.
+    // Does so when files have come, gone or changed since.
     void FollowFolder();
 
     // Among the pictures of the folder.
@@ -40,6 +40,7 @@ class OverviewPane : public PictureView {
     std::string PathOf(const ListedFile& file) const;
     PictureItem MakePicture(const ListedFile& file) const;
     std::optional<int64_t> GetChangeTime() const;
+    bool IsVisibleFileChanged() const;
 
     TurnReader m_readTurns;
     std::string m_folder;

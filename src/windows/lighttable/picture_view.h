@@ -94,6 +94,7 @@ class PictureView : public PaneControl {
 
     POINT ToContent(POINT inParent) const;
     RECT FromContent(const RECT& inContent) const;  // to the item's coordinates
+    RECT ViewInContent() const;                     // what is seen of the content
 
     bool OnLButtonDown(POINT point, bool isDoubleClick) override;
     // Pictures stand in rows, one after the other: there is a next one, and Shift selects all
@@ -121,7 +122,6 @@ class PictureView : public PaneControl {
  private:
     void Hover(POINT inParent);
     void EndHover();
-    RECT ViewInContent() const;  // what is seen of the content
     void DropFarThumbnails();
     void FollowPath(int n, const std::string& before);
     // Whether another picture's name differs in capitals only, such as IMG.JPG and IMG.jpg.

@@ -158,6 +158,18 @@ TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
     EXPECT_FALSE(overview[3].GetThumbnail());
 }
 
+TEST_F(LightTableTest, SeesWhatOtherProgramsWriteIntoAPicture) {
+    const std::string other = m_home.Folder().File("white.tif");
+    test::TestPicture white(61, 40, 3, 8);
+    white.samples.assign(white.samples.size(), 255);
+    test::WriteTiff(other, white);
+    EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(1), RGB(0, 255, 0)));
+    const auto folderTime = fs::last_write_time(Folder());
+    std::ofstream(Folder() + "/1.tif", std::ios::binary) << std::ifstream(other).rdbuf();
+    ASSERT_EQ(fs::last_write_time(Folder()), folderTime);
+    EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(1), RGB(255, 255, 255)));
+}
+
 TEST_F(LightTableTest, LeavesFoldersWithoutPicturesAsTheyAre) {
     const auto namesIn = [](const std::string& folder) {
         std::vector<std::string> names;
