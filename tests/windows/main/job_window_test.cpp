@@ -38,6 +38,7 @@
 #include "main_session.h"
 #include "platform/base/files.h"
 #include "platform/test_waiting.h"
+#include "support/alert_list.h"
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "support/windows/dialog_input.h"
@@ -794,6 +795,34 @@ TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
         EXPECT_TRUE(test::PumpUntil([] { return gJob->entries[1].thumbnail != nullptr; }));
         EXPECT_FALSE(gJob->entries[0].thumbnail);
         gJob.reset();
+    });
+}
+
+// Of hundreds that are added together nobody would miss one.
+TEST_F(JobWindowTest, NamesDroppedPicturesThatCannotBeRead) {
+    RunSession([this](HWND) {
+        RunCommand(kJobsCommand);
+        const std::string empty = CopySample("empty.jpg"), whole = CopySample("whole.jpg");
+        std::filesystem::resize_file(empty, 0);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        const test::AlertList alerts;
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {empty, whole}}, *gJob));
+        EXPECT_EQ(gJob->entries.size(), 1);
+        ASSERT_EQ(alerts.texts.size(), 1);
+        EXPECT_TRUE(alerts.texts[0].ends_with("\n" + empty)) << alerts.texts[0];
+        gJob.reset();
+    });
+}
+
+TEST_F(JobWindowTest, StartsWithWhatWasAddedLast) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        Select({0, 1});
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        Press(kAddFrame);
+        ASSERT_EQ(gJob->entries.size(), 3);
+        EXPECT_TRUE(GetItemText(GetJobWindow(), kStart).ends_with("(3)"));
+        gJob->isModified = false;
     });
 }
 

@@ -28,6 +28,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_thumbnails.h"
 #include "windows/batch/jobs/processing_options_dialog.h"
 #include "windows/frames/frame_mouse.h"
@@ -106,13 +107,15 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
     return frame;
 }
 
-// Files that can't be read are passed over.
-void AddDroppedFile(Job& job, const std::string& path, std::optional<Orientation> turn,
-                    const ProcessingOptions& options) {
+// Answers why the file can't be read.
+ImageError AddDroppedFile(Job& job, const std::string& path, std::optional<Orientation> turn,
+                          const ProcessingOptions& options) {
     CurrentImage image;
-    if (!IsSupportedImageFile(path) || !HasStorablePath(path) ||
-        DescribeImageFile(path, image, ReadDepth::kQuick) != kNoImageError) {
-        return;
+    if (!IsSupportedImageFile(path)) return kCannotOpenImageFile;
+    if (!HasStorablePath(path)) return kNoImageError;  // the person was told
+    if (const ImageError error = DescribeImageFile(path, image, ReadDepth::kQuick);
+        error != kNoImageError) {
+        return error == kReadFailed ? kCannotOpenImageFile : error;
     }
     JobEntry entry = MakeDroppedEntry(MakeFileFrame(image, options), image.path);
     const OrientationChoice orientation = turn ? ChooseOrientation(*turn) : image.upright;
@@ -122,6 +125,7 @@ void AddDroppedFile(Job& job, const std::string& path, std::optional<Orientation
     entry.settings.rotation = static_cast<int16_t>(orientation.rotation);
     TakeOptions(options, entry);
     AddEntry(job, std::move(entry));
+    return kNoImageError;
 }
 
 // The light table may have turned pictures whose files don't say so.
@@ -227,11 +231,16 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     if (!options) return false;
     const size_t before = job.entries.size();
     KeptTurns turns;
+    std::vector<std::string> problems;
     for (const ListedPicture& picture : pictures) {
         const auto turn = picture.turn ? picture.turn : turns.Of(picture.path);
-        AddDroppedFile(job, picture.path, turn, *options);
+        const ImageError error = AddDroppedFile(job, picture.path, turn, *options);
+        if (error != kNoImageError)
+            problems.push_back(GetImageErrorReason(error) + "\n" + picture.path);
     }
     StartJobThumbnailWorker(job);
+    // Among hundreds nobody would miss it.
+    ShowJobFailures(problems);
     return job.entries.size() > before;
 }
 

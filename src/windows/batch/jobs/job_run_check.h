@@ -12,7 +12,7 @@ namespace qm {
 // False when the run must not begin.
 bool ConfirmJobRun(HWND owner, const JobProblems& problems);
 
-// After a run, so that nothing holds it up: which files weren't written, and why.
+// At the end, so that nothing is held up: which files weren't written or added, and why.
 void ShowJobFailures(const std::vector<std::string>& problems);
 
 // Nothing runs, since all that was chosen has run before. `textId` says so, and that it can run

@@ -420,6 +420,7 @@ void JobWindow::AddDropped() {
 }
 
 void JobWindow::ShowAddedEntries() {
+    Select({});  // else "Start" would leave them out
     Refresh();
     ScrollToLine(m_window, kEntries, static_cast<int>(gJob->entries.size()) - 1);
 }
