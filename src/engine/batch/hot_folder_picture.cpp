@@ -40,7 +40,7 @@ namespace {
 
 constexpr int kProfileMissing = 60109, kTypeNotAvailable = 60301, kSetIsGone = 62404,
               kSeveralPages = 62494;  // texts
-constexpr size_t kLongestName = 48;   // bytes, with the extension
+constexpr size_t kLongestName = 255;  // bytes, with the extension, as file systems have it
 
 enum SizeMode { kOriginalSizeAndResolution = 0, kOriginalSize = 1, kOriginalResolution = 2 };
 

@@ -184,6 +184,19 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     EXPECT_EQ(problem.rfind("cut.tif"), 0U) << "named once";
 }
 
+// Shops tell articles and views apart by the ends of their names.
+TEST_F(HotFolderServerTest, CallsNoResultLikeAnotherPicture) {
+    const std::string longName = std::string(240, 'x') + "-1.tif", view = "4711_2.tif";
+    HotFolderServer server = MakeServer();
+    Arrive(longName);
+    Arrive(view);
+    EXPECT_EQ(RunAll(server), 2);
+    Arrive(view);  // taken once more
+    EXPECT_EQ(RunAll(server), 1);
+    for (const char* const folder : {"out", "archive"})
+        EXPECT_EQ(Names(folder), (NameList{view, "4711_2_1.tif", longName}));
+}
+
 TEST_F(HotFolderServerTest, NamesAFailureAlsoWhenAnotherPictureOfItsNameIsWritten) {
     HotFolderSettings other = m_folder;
     other.inputFolder = File("more");

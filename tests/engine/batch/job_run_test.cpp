@@ -102,6 +102,22 @@ class JobRunTest : public testing::Test {
     test::DataHome m_home;
 };
 
+// Shops put the number of an article at the end.
+TEST_F(JobRunTest, KeepsTheEndsOfLongNames) {
+    const std::string beginning = std::string(60, 'x');
+    Job job = MakeJob();
+    for (const char* const end : {"-1.tif", "-2.tif", "-2.tif"}) {
+        Write(beginning + end, 20, 20, 60);
+        FrameSettings frame;
+        NameAfterPicture(frame, {.displayName = beginning + end});
+        AddEntry(job, MakeDroppedEntry(frame, File(beginning + end)));
+    }
+    std::vector<std::string> ends;
+    for (const PlannedFile& file : PlanJob(job, ChooseAllEntries(job)))
+        ends.push_back(file.path.substr(File("out/").size() + beginning.size()));
+    EXPECT_EQ(ends, (std::vector<std::string>{"-1.tif", "-2.tif", "-2_1.tif"}));
+}
+
 TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     Open("third.tif");
     Job job = MakeJob();

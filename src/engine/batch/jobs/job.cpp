@@ -102,6 +102,10 @@ bool IsOutputNameUsed(const std::string& name) { return gJob && IsNameUsed(*gJob
 void MakeOutputNameUnique(const Job& job, FrameSettings& frame) {
     const std::string name = LoadText(frame.outputName);
     if (!frame.hasOwnName || !IsNameUsed(job, name)) return;
+    // Many pictures may share the beginning of a long name, which is all that a frame has room for.
+    // The run completes it, and numbers namesakes.
+    constexpr size_t kLongestCharacter = 4;
+    if (name.size() + kLongestCharacter >= frame.outputName.size()) return;
     std::string candidate = LoadString(kCopyOf) + " " + name;
     for (int number = 2; number <= kMostCopies; ++number) {
         StoreText(frame.outputName, candidate);
