@@ -68,7 +68,6 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
             CopyCachedThumbnail(from, to);
         } else {
             moved.push_back({from, to});
-            RenameCachedThumbnail(from, to);
             RenameConvertedCopy(from, to);
         }
         Album* const old = albums.OfPicture(from);
@@ -94,6 +93,7 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
         movedEntry.cellRect = movedEntry.pictureRect = {};
         target->entries.push_back(std::move(movedEntry));
     }
+    RenameCachedThumbnails(moved);
     FollowWithKeptTurns(files);
     FollowRenamedFiles(moved);
 }

@@ -217,11 +217,22 @@ void CopyCachedThumbnail(const std::string& source, const std::string& target) {
     if (to) to->Put(*row);
 }
 
-void RenameCachedThumbnail(const std::string& from, const std::string& to) {
-    const std::string folder = SplitPath(from).folder;
-    if (folder != SplitPath(to).folder) return RemoveCachedThumbnail(from);
-    const auto database = ThumbnailDatabase::Open(folder, false);
-    if (database) database->Rename(ExtractPathFileName(from), ExtractPathFileName(to));
+void RenameCachedThumbnails(const std::vector<RenamedFile>& files) {
+    std::vector<std::string> gone;
+    std::map<std::string, std::vector<RenamedFile>> namesByFolder;
+    for (const auto& [from, to] : files) {
+        const std::string folder = SplitPath(from).folder;
+        if (folder == SplitPath(to).folder) {
+            namesByFolder[folder].push_back({ExtractPathFileName(from), ExtractPathFileName(to)});
+        } else {
+            gone.push_back(from);
+        }
+    }
+    RemoveCachedThumbnails(gone);
+    for (const auto& [folder, names] : namesByFolder) {
+        const auto database = ThumbnailDatabase::Open(folder, false);
+        if (database) database->Rename(names);
+    }
 }
 
 void RemoveCachedThumbnails(const std::vector<std::string>& paths) {

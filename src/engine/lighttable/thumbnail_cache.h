@@ -8,6 +8,7 @@
 #include <thread>
 #include <vector>
 
+#include "engine/base/files/file_moves.h"
 #include "engine/formats/file_thumbnail.h"
 #include "engine/lighttable/picture_item.h"
 
@@ -36,7 +37,7 @@ FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest);
 
 // For files that are copied, renamed or deleted, after that has happened.
 void CopyCachedThumbnail(const std::string& source, const std::string& target);
-void RenameCachedThumbnail(const std::string& from, const std::string& to);
+void RenameCachedThumbnails(const std::vector<RenamedFile>& files);
 void RemoveCachedThumbnails(const std::vector<std::string>& paths);
 inline void RemoveCachedThumbnail(const std::string& path) { RemoveCachedThumbnails({path}); }
 void DeleteThumbnailCacheFile(const std::string& folder);

@@ -237,14 +237,17 @@ void ThumbnailDatabase::Remove(const std::vector<std::string>& fileNames) {
     Run("COMMIT");
 }
 
-void ThumbnailDatabase::Rename(const std::string& from, const std::string& to) {
+void ThumbnailDatabase::Rename(const std::vector<RenamedFile>& fileNames) {
     const std::scoped_lock lock(m_lock);
-    if (!m_database) return;
-    Statement statement(m_database,
-                        "UPDATE OR REPLACE ThumbnailCache SET fileName = ?2 WHERE fileName = ?1");
-    statement.Bind(1, from);
-    statement.Bind(2, to);
-    statement.Step();
+    if (!m_database || !Run("BEGIN")) return;
+    for (const auto& [from, to] : fileNames) {
+        Statement statement(
+            m_database, "UPDATE OR REPLACE ThumbnailCache SET fileName = ?2 WHERE fileName = ?1");
+        statement.Bind(1, from);
+        statement.Bind(2, to);
+        statement.Step();
+    }
+    Run("COMMIT");
 }
 
 }  // namespace qm

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/file_moves.h"
+
 struct sqlite3;
 
 namespace qm {
@@ -37,7 +39,7 @@ class ThumbnailDatabase {
     std::vector<std::string> ListNames();
     void Put(const ThumbnailCacheRow& row);
     void Remove(const std::vector<std::string>& fileNames);
-    void Rename(const std::string& from, const std::string& to);
+    void Rename(const std::vector<RenamedFile>& fileNames);
 
  private:
     explicit ThumbnailDatabase(std::string path) : m_path(std::move(path)) {}

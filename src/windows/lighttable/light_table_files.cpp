@@ -148,7 +148,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
             break;
     }
     RenameConvertedCopy(converted, newPath);
-    RenameCachedThumbnail(path, newPath);
+    RenameCachedThumbnails({{path, newPath}});
     FollowRenamedFiles({{path, newPath}});
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });

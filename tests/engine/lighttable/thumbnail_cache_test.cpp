@@ -61,7 +61,7 @@ TEST_F(ThumbnailCache, FollowsItsFiles) {
 
     const std::string renamed = m_folder + "renamed.jpg";
     std::filesystem::rename(copy, renamed);
-    RenameCachedThumbnail(copy, renamed);
+    RenameCachedThumbnails({{copy, renamed}});
     EXPECT_TRUE(HasRow(renamed));
     RemoveCachedThumbnails({renamed, elsewhere});
     EXPECT_FALSE(HasRow(renamed) || HasRow(elsewhere));
