@@ -447,9 +447,11 @@ bool Album::Save() {
 void Album::ChangeName(const std::string& name) {
     const std::optional<std::string> folder = GetFolderOfAlbum(name);
     if (!folder) return;
-    // The file has the old paths until it is written again, and so has `m_stored`.
-    for (AlbumEntry& entry : entries) {
-        if (LiesIn(entry.path, m_folder)) entry.path = *folder + ExtractPathFileName(entry.path);
+    for (std::vector<AlbumEntry>* const list : {&entries, &m_stored}) {
+        for (AlbumEntry& entry : *list) {
+            if (LiesIn(entry.path, m_folder))
+                entry.path = *folder + ExtractPathFileName(entry.path);
+        }
     }
     m_name = name;
     m_folder = *folder;

@@ -144,7 +144,20 @@ TEST_F(AlbumFile, KeepsItsWorkWhereItIsCopiedTo) {
     std::filesystem::copy(Albums() + "Trip", stick);
     EXPECT_EQ(GetImageCaption(stick + "a.jpg"), "A comment");
     std::filesystem::rename(stick, Albums() + "Moved");
-    EXPECT_EQ(Album::Open("Moved")->entries, std::vector{MakeEntry(Albums() + "Moved/a.jpg")});
+    std::optional<Album> moved = Album::Open("Moved");
+    EXPECT_EQ(moved->entries, std::vector{MakeEntry(Albums() + "Moved/a.jpg")});
+
+    // Somebody else writes a comment there, and brings the album back while it is open.
+    moved->entries[0].comment = "A better one";
+    ASSERT_TRUE(moved->Save());
+    std::filesystem::copy(Albums() + "Moved/info.alb", InTrip("info.alb"),
+                          std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::remove_all(Albums() + "Moved");
+    album->entries[0].mark = 0;
+    ASSERT_TRUE(album->Save());
+    ASSERT_EQ(album->entries.size(), 1);
+    EXPECT_EQ(album->entries[0].comment, "A better one");
+    EXPECT_EQ(album->entries[0].mark, 0);
 }
 
 TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
