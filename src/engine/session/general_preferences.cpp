@@ -154,11 +154,24 @@ void RepairStoredSettings(GeneralSettings& settings, const PreferenceContext& co
     EndPassingChoices(settings);
 }
 
+// In a home folder that came from another computer, or has another name now, the settings still
+// name the old folder for pictures.
+void FollowHomeFolder(GeneralSettings& settings) {
+    const std::string albums = LoadText(settings.specialAlbumFolder);
+    const std::string pictures = GetPicturesFolder().value_or("");
+    const auto name = [](const std::string& folder) {
+        return ExtractPathFileName(RemovePathFileName(folder));
+    };
+    if (!IsFolder(albums) && name(albums) == name(pictures))
+        StoreText(settings.specialAlbumFolder, pictures);
+}
+
 void UseWhatIsThere(GeneralSettings& settings, const PreferenceContext& context) {
     if (!context.hasCompanionService) settings.internalIsInQMSVCMode = 0;
     if (!IsFolder(LoadText(settings.generalScratchDisk))) {
         StoreText(settings.generalScratchDisk, GetDefaultTempParent());
     }
+    FollowHomeFolder(settings);
     UseColorsAtHand(settings, context);
     LoadWorkingSpaceFromProfile(settings);
 }

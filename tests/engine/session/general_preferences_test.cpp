@@ -72,6 +72,16 @@ TEST_F(GeneralPreferences, BeginWithSoundDefaults) {
     EXPECT_EQ(gGeneralSettings.saveFileToFile, 1);
 }
 
+TEST_F(GeneralPreferences, FindTheAlbumsOfAHomeFolderThatWasMoved) {
+    const std::string pictures = m_home.Folder().File("Pictures/");
+    const auto albumsOf = [&](const std::string& stored) {
+        LoadWith("Opt_Special", "Special_Album_Folder", stored);
+        return LoadText(gGeneralSettings.specialAlbumFolder);
+    };
+    EXPECT_EQ(albumsOf("/home/of somebody else/Pictures/"), pictures);
+    EXPECT_EQ(albumsOf("/media/disk that is away/"), "/media/disk that is away/");
+}
+
 TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
     const struct {
         const char* group;
