@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/image/progress.h"
 #include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"
+#include "engine/lighttable/albums.h"
 #include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
 
@@ -53,9 +55,17 @@ std::map<uint64_t, std::string> SampleFiles(const std::string& folder) {
 }
 
 void FollowPicture(LayoutFrame& frame, const std::string& path) {
+    const std::string old = std::exchange(frame.picturePath, path);
+    // People know an exported copy by the name of its picture, wherever it is moved.
+    if (!frame.displayPath.empty() && ExtractPathFileName(old) == ExtractPathFileName(path)) return;
+    const std::string known =
+        frame.displayPath.empty() ? old : std::exchange(frame.displayPath, {});
     for (FrameTextBlock* const block : {&frame.outerText, &frame.innerText})
-        block->text = FollowRenamedPicture(block->text, block->plainText, frame.picturePath, path);
-    frame.picturePath = path;
+        block->text = FollowRenamedPicture(block->text, block->plainText, known, path);
+}
+
+bool IsAtItsPath(const LayoutFrame& frame) {
+    return !IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath);
 }
 
 }  // namespace
@@ -88,11 +98,24 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
     return hasMoved;
 }
 
+void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) {
+    for (LayoutFrame& frame : layout.frames) {
+        if (!frame.IsPicture() || !IsNoted(frame) || IsAtItsPath(frame)) continue;
+        const std::string name = ExtractPathFileName(frame.picturePath);
+        const std::string album = ExtractPathFileName(RemovePathFileName(frame.picturePath));
+        for (const std::string& folder : {documentFolder, GetFolderOfAlbum(album).value_or("")}) {
+            const PictureIdentity there = IdentifyPicture(folder + name);
+            if (folder.empty() || there.sample == 0 || !IsSurelyPictureOf(frame, there)) continue;
+            FollowPicture(frame, folder + name);
+            break;
+        }
+    }
+}
+
 void FindRenamedPictures(PageLayout& layout) {
     std::map<std::string, std::map<uint64_t, std::string>> folders;
     for (LayoutFrame& frame : layout.frames) {
-        if (!frame.IsPicture() || frame.pixelSample == 0) continue;
-        if (!IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath)) continue;
+        if (!frame.IsPicture() || frame.pixelSample == 0 || IsAtItsPath(frame)) continue;
         const std::string folder = SplitPath(frame.picturePath).folder;
         const auto [paths, isNew] = folders.try_emplace(folder);
         if (isNew) paths->second = SampleFiles(folder);

@@ -132,8 +132,7 @@ ImageTagMap ReadTagsFromImage(const std::string& path) {
 // Answers for one picture. Its file is read when the first tag is asked for.
 class FieldValues {
  public:
-    explicit FieldValues(const std::string& path) : FieldValues(path, path) {}
-    // For a picture that had another name when its text was made.
+    // `path` may be an older one, whose name the text shows.
     FieldValues(const std::string& path, const std::string& file) : m_path(path), m_file(file) {}
     std::string Get(const TextField& field) {
         if (field.labelId == kCurrentDate) return TodayText();
@@ -301,16 +300,18 @@ bool CutRichText(RichText& text) {
 
 std::span<const TextField> TextFields() { return kFields; }
 
-RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath) {
+RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath,
+                            const std::string& knownAs) {
     RichText result = text;
-    FieldValues values(picturePath);
+    FieldValues values(knownAs.empty() ? picturePath : knownAs, picturePath);
     for (RichParagraph& paragraph : result.paragraphs) ExpandParagraph(paragraph, values);
     return result;
 }
 
 RichText RestorePlaceholders(const RichText& text, std::string_view typed,
-                             const std::string& picturePath) {
-    return ReplaceValues(text, typed, FieldValues(picturePath),
+                             const std::string& picturePath, const std::string& knownAs) {
+    return ReplaceValues(text, typed,
+                         FieldValues(knownAs.empty() ? picturePath : knownAs, picturePath),
                          [](std::string_view token, std::string_view) { return token; });
 }
 

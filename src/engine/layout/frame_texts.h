@@ -34,12 +34,14 @@ std::span<const TextField> TextFields();
 using ImageTagMap = std::map<int, std::string>;
 
 // Replaces all fields by their values for a picture; the path is empty where there is none. A field
-// that has no value disappears, and what only looks like a field stays.
-RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath);
+// that has no value disappears, and what only looks like a field stays. `knownAs` is the path whose
+// name people know, where the file is only a copy of that picture.
+RichText ExpandPlaceholders(const RichText& text, const std::string& picturePath,
+                            const std::string& knownAs = {});
 // The other way: puts the fields of `typed` back in place of their values. A text that wasn't made
 // of `typed` stays as it is.
 RichText RestorePlaceholders(const RichText& text, std::string_view typed,
-                             const std::string& picturePath);
+                             const std::string& picturePath, const std::string& knownAs = {});
 // Shows the new name where the old one was a field's value. Other fields keep theirs.
 RichText FollowRenamedPicture(const RichText& text, std::string_view typed,
                               const std::string& oldPath, const std::string& newPath);

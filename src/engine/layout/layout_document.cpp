@@ -208,7 +208,8 @@ void WritePicture(NodeWriter node, const LayoutFrame& frame, const PictureCopies
         const bool isBeside = copies && copy != copies->end();
         node.Text(kPathName, isBeside ? ExtractPathFileName(copy->second) : frame.picturePath);
         const bool isCopied = isBeside && copy->second != frame.picturePath;
-        const std::string& display = isCopied ? frame.picturePath : frame.displayPath;
+        const bool isFirstCopy = isCopied && frame.displayPath.empty();
+        const std::string& display = isFirstCopy ? frame.picturePath : frame.displayPath;
         if (!display.empty()) node.Text(kDisplayPathName, display);
         if (!frame.timeTaken.empty()) node.Text(kTimeTakenName, frame.timeTaken);
         if (frame.pixelSample != 0)

@@ -77,7 +77,7 @@ struct LayoutFrame {
     int uprightTurns = 0;
 
     std::string picturePath;
-    std::string displayPath;  // shown in its place; may be empty
+    std::string displayPath;  // where the picture lay, if this is an exported copy; else empty
     // What tells the picture from others that get its path (`layout/frame_pictures.h`): when it was
     // taken, and a sample of its pixels.
     std::string timeTaken;

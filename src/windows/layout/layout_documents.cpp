@@ -75,6 +75,7 @@ void LayoutDocuments::Load() {
         ShowNotOpened(kNoLayoutText, path);
         return;
     }
+    FindBroughtPictures(*loaded, SplitPath(path).folder);
     FindRenamedPictures(*loaded);
     m_open.Edit([&] {
         m_open.layout = std::move(*loaded);

@@ -66,6 +66,7 @@ OpenLayout::OpenLayout(LayoutOffer offer)
 void OpenLayout::LoadLast() {
     if (std::optional<PageLayout> last = LoadStoredLayout(gPreferenceFile))
         layout = std::move(*last);
+    FindBroughtPictures(layout, SplitPath(prefs.documentPath).folder);
     FollowFiles();
 }
 

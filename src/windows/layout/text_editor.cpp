@@ -60,7 +60,8 @@ void TextEditor::Begin(uint32_t number, FrameText which, TextReceivers receivers
     // Each picture gets its own values again.
     m_original = receivers == TextReceivers::kEditedFrame
                      ? block.text
-                     : RestorePlaceholders(block.text, block.plainText, frame->picturePath);
+                     : RestorePlaceholders(block.text, block.plainText, frame->picturePath,
+                                           frame->displayPath);
     m_edit = CreateWindow({.type = WindowType::RichEdit,
                            .parent = m_window,
                            .id = kItem,
@@ -166,7 +167,7 @@ void TextEditor::End() {
 void TextEditor::TakeText(LayoutFrame& frame, const RichText& text) const {
     FrameTextBlock& block = TextBlockOf(frame, m_which);
     block.plainText = PlainText(text);
-    block.text = ExpandPlaceholders(text, frame.picturePath);
+    block.text = ExpandPlaceholders(text, frame.picturePath, frame.displayPath);
     if (CutRichText(block.text)) MessageBeep();
 }
 

@@ -189,6 +189,11 @@ TEST(LayoutDocument, AnExportTakesItsPicturesAlong) {
     EXPECT_EQ(loaded->frames[0].picturePath, moved + "PictureExport_00000000.tiff");
     EXPECT_EQ(loaded->frames[2].picturePath, loaded->frames[0].picturePath);
     EXPECT_EQ(read(loaded->frames[1].picturePath), "B");
+    // Captions name the picture, also when the copy was exported again.
+    ASSERT_TRUE(ExportLayout(*loaded, folder.File("again.xml")).missing.empty());
+    const auto again = LoadLayoutDocument(folder.File("again.xml"));
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->frames[0].displayPath, source + "a.tiff");
 
     // Who cancels has changed nothing.
     write(folder.File("new.tiff"), "New");

@@ -161,6 +161,9 @@ TEST(FrameTexts, FieldsBecomeTheValuesOfThePicture) {
               (Runs{{"by X-1", {}}, {" >", bold}}));
     EXPECT_EQ(expand({{"<%filePath>", {}}}, ""), (Runs{{"", {}}}));
     EXPECT_EQ(expand({{"<%currDate>", {}}}, "")[0].text.size(), 10u);
+    const RichText copy =
+        ExpandPlaceholders(MakeRichText("<%fileName>, <%model>"), path, "/a/b.jpg");
+    EXPECT_EQ(PlainText(copy), "b.jpg, X-1");
 }
 
 TEST(FrameTexts, FieldsComeBackWhenATextIsEditedAgain) {

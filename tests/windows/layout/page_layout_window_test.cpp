@@ -11,8 +11,10 @@
 #include "dialogs/page_window.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/layout/frame_pictures.h"
 #include "engine/layout/layout_document.h"
 #include "engine/layout/layout_frame_drags.h"
+#include "engine/lighttable/albums.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -722,6 +724,34 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
     load();
     EXPECT_EQ(m_open->layout.frames[0].picturePath, renamed);
     EXPECT_EQ(m_open->layout.frames[1].picturePath, second) << "it is gone";
+}
+
+TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
+    const test::DataHome dataHome;
+    const std::string home = m_temp.File("home/"), other = m_temp.File("other/");
+    std::filesystem::create_directory(home);
+    const std::string document = home + "album.xml";
+    const auto write = [](const std::string& path, uint8_t value) {
+        test::WriteTaggedPicture(path, {}, 300, 200, std::vector<uint8_t>(300 * 200, value));
+    };
+    write(home + "ship.tif", 1);
+    write(home + "house.tif", 2);
+    ASSERT_TRUE(m_open->AddPicturesToPage({home + "ship.tif", home + "house.tif"}));
+    ASSERT_EQ(SaveLayoutDocument(m_open->layout, document), PrefResult::Done);
+    std::filesystem::rename(home, other);
+    write(other + "house.tif", 3);
+    std::optional<PageLayout> loaded = LoadLayoutDocument(other + "album.xml");
+    ASSERT_TRUE(loaded);
+    FindBroughtPictures(*loaded, other);
+    EXPECT_EQ(loaded->frames[0].picturePath, other + "ship.tif");
+    EXPECT_EQ(loaded->frames[1].picturePath, home + "house.tif") << "another one has its name";
+
+    const std::string album = *GetFolderOfAlbum("home");
+    std::filesystem::rename(other, album);
+    loaded = LoadLayoutDocument(album + "album.xml");
+    ASSERT_TRUE(loaded);
+    FindBroughtPictures(*loaded, m_temp.File("elsewhere/"));
+    EXPECT_EQ(loaded->frames[0].picturePath, album + "ship.tif");
 }
 
 // The whole window: what was laid out is there again the next time, in the size that was typed.
