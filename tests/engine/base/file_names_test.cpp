@@ -60,16 +60,17 @@ TEST(FileNames, TakesPathsApart) {
 TEST(FileNames, FindsTheNextFreeName) {
     const test::TempFolder folder;
     const std::pair<const char*, const char*> cases[] = {
-        {"photo.tif", "photo_2.tif"},
-        {"photo_1.tif", "photo_1_1.tif"},
-        {"photo_7.tif", "photo_7_1.tif"},
+        {"photo.tif", "photo_2.tif"},         {"photo_7.tif", "photo_8.tif"},
+        {"photo_07.tif", "photo_07_1.tif"},   {"photo_7a.tif", "photo_7a_1.tif"},
+        {"photo_498.tif", "photo_498_1.tif"}, {"photo_497.tif", "photo_498.tif"},
+        {"photo_.tif", "photo__1.tif"},
     };
     Touch(folder.File("photo_1.tif"));
     for (const auto& [given, expected] : cases) {
         EXPECT_EQ(MakeUniqueFileName(folder.File(given), CheckPathExists), folder.File(expected));
     }
     EXPECT_EQ(EnsureUniqueFileName(folder.File("new.tif")), folder.File("new.tif"));
-    EXPECT_EQ(EnsureUniqueFileName(folder.File("photo_1.tif")), folder.File("photo_1_1.tif"));
+    EXPECT_EQ(EnsureUniqueFileName(folder.File("photo_1.tif")), folder.File("photo_2.tif"));
 }
 
 TEST(FileNames, NeverAnswersATakenName) {

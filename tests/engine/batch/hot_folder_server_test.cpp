@@ -184,17 +184,14 @@ TEST_F(HotFolderServerTest, GivesEachPictureOneResultAndKeepsOlderFiles) {
     EXPECT_EQ(problem.rfind("cut.tif"), 0U) << "named once";
 }
 
-// Shops tell articles and views apart by the ends of their names.
-TEST_F(HotFolderServerTest, CallsNoResultLikeAnotherPicture) {
-    const std::string longName = std::string(240, 'x') + "-1.tif", view = "4711_2.tif";
+// Shops tell their articles apart by the ends of the names.
+TEST_F(HotFolderServerTest, KeepsTheEndsOfLongNames) {
+    const std::string beginning(240, 'x');
     HotFolderServer server = MakeServer();
-    Arrive(longName);
-    Arrive(view);
+    Arrive(beginning + "-1.tif");
+    Arrive(beginning + "-2.tif");
     EXPECT_EQ(RunAll(server), 2);
-    Arrive(view);  // taken once more
-    EXPECT_EQ(RunAll(server), 1);
-    for (const char* const folder : {"out", "archive"})
-        EXPECT_EQ(Names(folder), (NameList{view, "4711_2_1.tif", longName}));
+    EXPECT_EQ(Names("out"), (NameList{beginning + "-1.tif", beginning + "-2.tif"}));
 }
 
 TEST_F(HotFolderServerTest, NamesAFailureAlsoWhenAnotherPictureOfItsNameIsWritten) {

@@ -49,7 +49,7 @@ TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
     settings.saveFileBatch = 1;
     const FrameList frames{NamedFrame("twin"), NamedFrame("Twin"), NamedFrame("twin_1")};
     const std::vector expected{folder.File("twin.tif"), folder.File("Twin_1.tif"),
-                               folder.File("twin_1_1.tif")};
+                               folder.File("twin_2.tif")};
     for (int run = 0; run < 2; ++run) {
         const auto names = MakeBatchFileNames(folder.File("x"), WriterKind::Tiff, frames, settings);
         EXPECT_EQ(names, expected);

@@ -4,10 +4,29 @@
 #include <cstdio>
 
 #include "engine/base/files/folders.h"
+#include "engine/base/text/number_text.h"
 #include "engine/base/text/text_cut.h"
 #include "platform/base/files.h"
 
 namespace qm {
+namespace {
+
+constexpr int kLastShortNumber = 499;
+
+// The number N of a name that ends in "_N", when counting can go on from it.
+std::optional<int> TrailingNumber(const std::string& name, size_t underscore) {
+    if (underscore == std::string::npos) return std::nullopt;
+    const std::string digits = name.substr(underscore + 1);
+    if (digits.empty() || digits.front() == '0' ||
+        digits.find_first_not_of("0123456789") != std::string::npos) {
+        return std::nullopt;
+    }
+    const std::optional<int64_t> number = ParseInteger(digits);
+    if (!number || *number >= kLastShortNumber - 1) return std::nullopt;
+    return static_cast<int>(*number);
+}
+
+}  // namespace
 
 bool IsPlainFileName(std::string_view name) {
     if (name.empty() || name == "." || name == ".." || name.size() > 255) return false;
@@ -79,9 +98,19 @@ bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
 std::string MakeUniqueFileName(const std::string& path,
                                const std::function<bool(const std::string&)>& isTaken) {
     const PathPieces pieces = SplitPath(path);
+    const auto numbered = [&](const std::string& base, int number) {
+        return pieces.folder + base + "_" + std::to_string(number) + pieces.extension;
+    };
+    const size_t underscore = pieces.name.rfind('_');
+    if (const std::optional<int> last = TrailingNumber(pieces.name, underscore)) {
+        const std::string base = pieces.name.substr(0, underscore);
+        for (int number = *last + 1; number <= kLastShortNumber; ++number) {
+            const std::string candidate = numbered(base, number);
+            if (!isTaken(candidate)) return candidate;
+        }
+    }
     for (int number = 1;; ++number) {
-        const std::string candidate =
-            pieces.folder + pieces.name + "_" + std::to_string(number) + pieces.extension;
+        const std::string candidate = numbered(pieces.name, number);
         if (!isTaken(candidate)) return candidate;
     }
 }

@@ -39,8 +39,8 @@ std::string ToUpperAscii(std::string_view text);
 std::string ToLowerAscii(std::string_view text);
 bool EqualsIgnoringCase(std::string_view a, std::string_view b);
 
-// Another name in the same folder that isn't taken: "photo" becomes "photo_1" or "photo_2", and
-// "photo_7" becomes "photo_7_1", since a person may call another picture "photo_8".
+// Another name in the same folder that isn't taken: "photo" becomes "photo_1", "photo_7" becomes
+// "photo_8", and so on.
 std::string MakeUniqueFileName(const std::string& path,
                                const std::function<bool(const std::string&)>& isTaken);
 // The path itself while no file has it.
