@@ -141,8 +141,9 @@ bool ThumbnailDatabase::Prepare(bool isNew) {
     sqlite3_db_config(m_database, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
     // What gets lost in a crash is made again; no other file may stand beside the person's.
     const std::string owner = "PRAGMA application_id = " + std::to_string(kOwner);
-    return Run("PRAGMA journal_mode = MEMORY") && Run("PRAGMA synchronous = OFF") &&
-           (!isNew || (Run(owner.c_str()) && Run(kTable))) &&
+    // About as large as a thumbnail: on network disks each page is a request of its own.
+    return (!isNew || Run("PRAGMA page_size = 32768")) && Run("PRAGMA journal_mode = MEMORY") &&
+           Run("PRAGMA synchronous = OFF") && (!isNew || (Run(owner.c_str()) && Run(kTable))) &&
            Check(Statement(m_database, kColumns).result);
 }
 
