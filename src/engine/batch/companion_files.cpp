@@ -67,23 +67,29 @@ MoveResult Transfer(const std::string& from, const std::string& to, bool isMove,
     return isMove ? MoveFile(from, to, progress) : CopyFile(from, to, progress);
 }
 
+bool AreOnOneDisk(const std::string& a, const std::string& b) {
+    const std::optional<FileStatus> one = GetFileStatus(a), other = GetFileStatus(b);
+    return one && other && one->device == other->device;
+}
+
 MoveResult TransferWithCompanion(const std::string& from, const std::string& to, bool isMove,
                                  const CopyProgress& progress, Companions companions) {
     const std::optional<std::string> companion = Find(from, companions);
     if (!companion) return Transfer(from, to, isMove, progress);
     if (GetFileStatus(to) && !(isMove && IsOtherSpelling(from, to))) return MoveResult::NameTaken;
     const std::string beside = FollowingPath(*companion, to);
-    // First the small file: it is easily brought back.
     const bool isNamed = isMove && beside == *companion;  // its capitals were others
-    const MoveResult result = isNamed ? MoveResult::Done : Transfer(*companion, beside, isMove, {});
+    if (isNamed) return Transfer(from, to, isMove, progress);
+    // First the small file: it is easily brought back. A disk that was pulled out gives nothing
+    // back, so what goes to another one stays until its picture has arrived.
+    const bool isMoved = isMove && AreOnOneDisk(*companion, SplitPath(beside).folder);
+    const MoveResult result = Transfer(*companion, beside, isMoved, {});
     if (result != MoveResult::Done) return result;
     const MoveResult main = Transfer(from, to, isMove, progress);
-    if (main == MoveResult::Done) return main;
-    if (isMove) {
-        MoveFile(beside, *companion);
-    } else {
-        unlink(beside.c_str());
-    }
+    const bool isDone = main == MoveResult::Done;
+    if (isMoved && !isDone) MoveFile(beside, *companion);
+    if (!isMoved && !isDone) unlink(beside.c_str());
+    if (!isMoved && isDone && isMove) unlink(companion->c_str());
     return main;
 }
 

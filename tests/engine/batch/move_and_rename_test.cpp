@@ -99,6 +99,26 @@ TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
     EXPECT_EQ(Read(m_temp.File("img_1.thm")), "img_1.thm");
 }
 
+TEST_F(MoveAndRenameTest, LeavesAPictureItsCompanionWhenTheOtherDiskIsPulledOut) {
+    std::string other = "/dev/shm/qm_test_XXXXXX";  // a file system of its own on most machines
+    if (!mkdtemp(other.data()) ||
+        GetFileStatus(other)->device == GetFileStatus(m_temp.Path())->device)
+        GTEST_SKIP() << "no second file system here";
+    const std::string raw = Write("x.CRW"), small = Write("x.thm"), stick = other + "/stick";
+    const auto pullOut = [&](const MoveAndRenameStep& step) {
+        if (step.done > 0 && GetFileStatus(stick)) fs::rename(stick, other + "/drawer");
+        return true;
+    };
+    EXPECT_EQ(MoveAndRename({raw}, {"", FileAction::kMove}, stick, pullOut).failed, Names{raw});
+    EXPECT_EQ(Read(raw) + Read(small), "x.CRWx.thm");
+
+    const auto goOn = [](const MoveAndRenameStep&) { return true; };
+    EXPECT_EQ(MoveAndRename({raw}, {"", FileAction::kMove}, stick, goOn).done.size(), 1);
+    EXPECT_EQ(Read(stick + "/x.CRW") + Read(stick + "/x.thm"), "x.CRWx.thm");
+    EXPECT_FALSE(GetFileStatus(raw) || GetFileStatus(small));
+    fs::remove_all(other);
+}
+
 TEST_F(MoveAndRenameTest, BringsNothingIntoTheEmptyPlaceOfADiskThatIsAway) {
     const std::string picture = Write("a.JPG");
     std::filesystem::create_directory(m_temp.File("target"));
