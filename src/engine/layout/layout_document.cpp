@@ -393,11 +393,10 @@ void CopyPictures(const std::vector<PictureCopy>& pictures, const CopyProgress& 
         done += sizeOf(picture);
     }
     for (const PictureCopy& picture : pictures) {
-        if (isStopped) {
-            std::remove(newFile(picture).c_str());
-        } else if (std::rename(newFile(picture).c_str(), picture.target.c_str()) != 0) {
-            result.missing.push_back(picture.source);
-        }
+        const std::string copy = newFile(picture);
+        if (!isStopped && std::rename(copy.c_str(), picture.target.c_str()) == 0) continue;
+        std::remove(copy.c_str());
+        if (!isStopped) result.missing.push_back(picture.source);
     }
 }
 

@@ -95,8 +95,9 @@ void Apply(const Changes& changes, KeptTurns& turns) {
     }
     std::erase_if(turns, [&](const auto& kept) {
         const auto& [path, turn] = kept;
-        return folders.contains(FolderOf(path)) && !IsOfThisFile(path, turn) &&
-               (GetFileStatus(path) || IsMissing(path));
+        if (!folders.contains(FolderOf(path))) return false;
+        const std::optional<FileStatus> status = GetFileStatus(path);
+        return status ? status->modified != turn.modified : IsMissing(path);
     });
 }
 

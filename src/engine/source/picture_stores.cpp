@@ -172,10 +172,10 @@ bool MakeStoreWith(const ResourceContent& content, const std::string& path) {
     const std::string unnamed = CreatePrefsFolder().value_or("") + ".qm_store_" +
                                 std::to_string(getpid()) + "_" + std::to_string(++count);
     ResourceFile store;
-    if (!store.Open(unnamed)) return false;
+    bool isWhole = store.Open(unnamed);  // on a full disk there is an empty file now
     ResourceBatch batch(store);
-    *batch.Content() = content;
-    bool isWhole = StorePictureIdentity(store, IdentifyPicture(path)) && batch.Commit();
+    if (isWhole) *batch.Content() = content;
+    isWhole = isWhole && StorePictureIdentity(store, IdentifyPicture(path)) && batch.Commit();
     const std::string file = ExtractPathFileName(path);
     MoveSessionFileToPrefs(NumberName(file, 1));
     for (int number = 1; isWhole; ++number) {
