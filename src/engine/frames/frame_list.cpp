@@ -252,6 +252,12 @@ void ForgetPictureName(FrameList& frames, const FrameSource& source) {
     }
 }
 
+void FollowPictureName(FrameSettings& frame, const std::string& before, const std::string& name) {
+    decltype(FrameSettings::outputName) old{};
+    StoreText(old, before);
+    if (frame.outputName == old) StoreText(frame.outputName, name);
+}
+
 void MoveFrameToFront(FrameList& frames, int position) {
     if (frames.empty() || position < 1) return;
     const auto steps = std::min<size_t>(static_cast<size_t>(position), frames.size()) - 1;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <list>
+#include <string>
 #include <string_view>
 
 #include "engine/frames/frame_settings.h"
@@ -46,6 +47,8 @@ void ClearDuplicateOutputNames(FrameList& frames);
 // another one its result would replace that of the first. These give it and take it away again.
 void NameAfterPicture(FrameSettings& frame, const FrameSource& source);
 void ForgetPictureName(FrameList& frames, const FrameSource& source);
+// After the picture was renamed. Both names are without an extension.
+void FollowPictureName(FrameSettings& frame, const std::string& before, const std::string& name);
 
 // Makes the frame at a position (counted from 1; the last one beyond the end) the current frame.
 void MoveFrameToFront(FrameList& frames, int position);

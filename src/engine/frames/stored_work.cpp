@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
@@ -95,11 +94,8 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
 
 bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name) {
     if (!store.IsOpen() || before.empty() || name.empty() || before == name) return true;
-    decltype(FrameSettings::outputName) old{};
-    StoreText(old, before);
-    return ChangeStoredFrames(store, [&](FrameSettings& frame) {
-        if (frame.outputName == old) StoreText(frame.outputName, name);
-    });
+    return ChangeStoredFrames(
+        store, [&](FrameSettings& frame) { FollowPictureName(frame, before, name); });
 }
 
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,

@@ -17,6 +17,7 @@
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/formats/unopened_file.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/pipeline/image_rows.h"
 #include "engine/settings/device_file_names.h"
@@ -176,7 +177,9 @@ void FollowRenamedFiles(const std::vector<RenamedFile>& renamed) {
     TellRenameFollowers(RenamedPaths(renamed));
     const std::string path = PathAfterRenaming(gCurrentImage.path, renamed);
     if (path == gCurrentImage.path) return;
-    WritableCurrentImage().path = path;
+    const std::string before = std::exchange(WritableCurrentImage().path, path);
+    for (FrameSettings& frame : gFrameList)
+        FollowPictureName(frame, SplitPath(before).name, SplitPath(path).name);
     UseAssignedProfile();
     WriteCurrentImageXml();
     UpdateFrameSource();

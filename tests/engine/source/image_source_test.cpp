@@ -416,7 +416,11 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     }
 
     // The open one, whose store is open too.
+    gFrameList = {{}};
+    NameAfterPicture(gFrameList.front(), gFrameSource);
     rename({{"c.tif", "d.tif"}});
+    EXPECT_EQ(LoadText(gFrameList.front().outputName), "d");
+    gFrameList.clear();
     EXPECT_EQ(gCurrentImage.path, m_home.Folder().File("d.tif"));
     EXPECT_EQ(GetCurrentDeviceName(), "d.tif");
     EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "c.tif");
