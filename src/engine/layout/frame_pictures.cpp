@@ -54,12 +54,24 @@ std::map<uint64_t, std::string> SampleFiles(const std::string& folder) {
     return paths;
 }
 
+// People know an exported copy by the name of its picture.
+const std::string& KnownPath(const LayoutFrame& frame) {
+    return frame.displayPath.empty() ? frame.picturePath : frame.displayPath;
+}
+
+// Where the picture may be, also on the computer of somebody else who has the same album.
+std::vector<std::string> FoldersOf(const LayoutFrame& frame) {
+    const std::string& known = KnownPath(frame);
+    const std::string album = ExtractPathFileName(RemovePathFileName(known));
+    return {SplitPath(frame.picturePath).folder, SplitPath(known).folder,
+            GetFolderOfAlbum(album).value_or("")};
+}
+
 void FollowPicture(LayoutFrame& frame, const std::string& path) {
-    const std::string old = std::exchange(frame.picturePath, path);
-    // People know an exported copy by the name of its picture, wherever it is moved.
+    const std::string known = KnownPath(frame), old = std::exchange(frame.picturePath, path);
+    // A copy that was only moved keeps the name that people know.
     if (!frame.displayPath.empty() && ExtractPathFileName(old) == ExtractPathFileName(path)) return;
-    const std::string known =
-        frame.displayPath.empty() ? old : std::exchange(frame.displayPath, {});
+    frame.displayPath.clear();
     for (FrameTextBlock* const block : {&frame.outerText, &frame.innerText})
         block->text = FollowRenamedPicture(block->text, block->plainText, known, path);
 }
@@ -101,9 +113,10 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
 void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) {
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || !IsNoted(frame) || IsAtItsPath(frame)) continue;
-        const std::string name = ExtractPathFileName(frame.picturePath);
-        const std::string album = ExtractPathFileName(RemovePathFileName(frame.picturePath));
-        for (const std::string& folder : {documentFolder, GetFolderOfAlbum(album).value_or("")}) {
+        const std::string name = ExtractPathFileName(KnownPath(frame));
+        std::vector<std::string> folders = FoldersOf(frame);
+        folders.push_back(documentFolder);
+        for (const std::string& folder : folders) {
             const PictureIdentity there = IdentifyPicture(folder + name);
             if (folder.empty() || there.sample == 0 || !IsSurelyPictureOf(frame, there)) continue;
             FollowPicture(frame, folder + name);
@@ -113,14 +126,17 @@ void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) 
 }
 
 void FindRenamedPictures(PageLayout& layout) {
-    std::map<std::string, std::map<uint64_t, std::string>> folders;
+    std::map<std::string, std::map<uint64_t, std::string>> samples;
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || frame.pixelSample == 0 || IsAtItsPath(frame)) continue;
-        const std::string folder = SplitPath(frame.picturePath).folder;
-        const auto [paths, isNew] = folders.try_emplace(folder);
-        if (isNew) paths->second = SampleFiles(folder);
-        const auto found = paths->second.find(frame.pixelSample);
-        if (found != paths->second.end()) FollowPicture(frame, found->second);
+        for (const std::string& folder : FoldersOf(frame)) {
+            const auto [paths, isNew] = samples.try_emplace(folder);
+            if (isNew && !folder.empty()) paths->second = SampleFiles(folder);
+            const auto found = paths->second.find(frame.pixelSample);
+            if (found == paths->second.end()) continue;
+            FollowPicture(frame, found->second);
+            break;
+        }
     }
 }
 

@@ -20,11 +20,11 @@ std::vector<std::string> FindOtherPictures(const PageLayout& layout);
 bool FollowFile(PageLayout& layout, uint32_t frame, const PlacedPicture& file);
 // After the program has renamed or moved pictures. Answers whether any lies elsewhere now.
 bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed);
-// For pages that were made on another computer: pictures that aren't at their paths may lie beside
-// the document, or in the album that has the name of their old folder.
+// For pages that come from another computer: pictures that aren't at their paths may lie beside the
+// document, where they were before an export, or in the album that has the name of that folder.
 void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder);
-// For a document that nobody has told about new names. Searches the folders of pictures that aren't
-// at their paths, until the person stops it.
+// For a document that nobody has told about new names. Searches the same folders, except for the
+// document's, until the person stops it.
 void FindRenamedPictures(PageLayout& layout);
 
 // Notes the picture at the frame's path as its own.

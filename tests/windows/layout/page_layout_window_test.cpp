@@ -752,6 +752,17 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
     ASSERT_TRUE(loaded);
     FindBroughtPictures(*loaded, m_temp.File("elsewhere/"));
     EXPECT_EQ(loaded->frames[0].picturePath, album + "ship.tif");
+
+    // An export comes back without its copies.
+    ASSERT_EQ(ExportLayout(*loaded, m_temp.File("wall.xml")).document, PrefResult::Done);
+    loaded = LoadLayoutDocument(m_temp.File("wall.xml"));
+    ASSERT_TRUE(loaded && std::filesystem::remove(loaded->frames[0].picturePath));
+    PageLayout renamed = *loaded;
+    FindBroughtPictures(*loaded, m_temp.File(""));
+    EXPECT_EQ(loaded->frames[0].picturePath, album + "ship.tif");
+    std::filesystem::rename(album + "ship.tif", album + "boat.tif");
+    FindRenamedPictures(renamed);
+    EXPECT_EQ(renamed.frames[0].picturePath, album + "boat.tif");
 }
 
 // The whole window: what was laid out is there again the next time, in the size that was typed.
