@@ -319,7 +319,8 @@ PreviewResult RebuildPreview(const PreviewWatch& watch) {
         ShowImageError(gCurrentImage.path, error);
         return PreviewResult::kFailed;
     }
-    SavePreviewToTempFile(CurrentFile(), picture);
+    // The next time the picture is shown whole.
+    if (error == kNoImageError) SavePreviewToTempFile(CurrentFile(), picture);
     const PreviewResult result = TakePicture(std::move(picture));
     return error == kImageCancelled ? PreviewResult::kInterrupted : result;
 }

@@ -628,6 +628,8 @@ TEST_F(PreviewTest, CanBeLeftWhileItIsRead) {
     const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
     EXPECT_EQ(shown.At(50, 100, 0), 0);
     EXPECT_EQ(shown.At(50, 399, 0), 255);
+    EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
+    EXPECT_EQ(GetDibRows(PreviewDisplay()).At(50, 399, 0), 0) << "what was left unread";
 
     EXPECT_EQ(RebuildPreview({[] {
                   CloseCurrentImage();
