@@ -162,7 +162,9 @@ void FollowHomeFolder(GeneralSettings& settings) {
     const auto name = [](const std::string& folder) {
         return ExtractPathFileName(RemovePathFileName(folder));
     };
-    if (!IsFolder(albums) && name(albums) == name(pictures))
+    // "/home/NAME/Pictures/". The same folder of a disk that is away comes back.
+    const bool wasInHome = albums.starts_with("/home/") && std::ranges::count(albums, '/') == 4;
+    if (wasInHome && !IsFolder(albums) && name(albums) == name(pictures))
         StoreText(settings.specialAlbumFolder, pictures);
 }
 

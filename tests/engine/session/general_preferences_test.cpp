@@ -79,7 +79,8 @@ TEST_F(GeneralPreferences, FindTheAlbumsOfAHomeFolderThatWasMoved) {
         return LoadText(gGeneralSettings.specialAlbumFolder);
     };
     EXPECT_EQ(albumsOf("/home/of somebody else/Pictures/"), pictures);
-    EXPECT_EQ(albumsOf("/media/disk that is away/"), "/media/disk that is away/");
+    for (const std::string away : {"/media/disk that is away/", "/media/ann/disk/Pictures/"})
+        EXPECT_EQ(albumsOf(away), away);
 }
 
 TEST_F(GeneralPreferences, RepairValuesOutOfRange) {
