@@ -320,13 +320,16 @@ void HotFolderPanel::Start() {
 bool HotFolderPanel::OnTimer(uintptr_t id) {
     if (id != kServerTimer || !IsRunning() || m_isWorking) return false;
     KillTimer(m_window, kServerTimer);
+    const int written = m_server->CountWritten();
     WorkOnNextPicture();
     if (m_isStopped) {
         Stop();
     } else {
         const std::string& missing = m_server->MissingFolder();
         ShowState(State::kWaiting, missing.empty() ? "" : LoadString(kNoFolder) + " " + missing);
-        SetTimer(m_window, kServerTimer, kServerInterval);
+        // Hundreds may arrive together.
+        const bool goesOn = m_server->CountWritten() > written;
+        SetTimer(m_window, kServerTimer, goesOn ? 1 : kServerInterval);
     }
     if (m_endsAfterWork) End();
     return true;
