@@ -8,7 +8,8 @@ namespace qm {
 
 // Begins again with the settings of a first start. Albums, jobs, templates and the frames of other
 // pictures stay, with all masks, and sets that hot folders use. False, and nothing changed, while
-// another run of the program uses them; false also when a file couldn't be deleted.
+// another run of the program uses them or the disk is full; false also when only a part could be
+// deleted.
 bool DeletePreferenceFiles();
 // Copies them into the folder, in place of earlier copies.
 bool CopyPreferenceFiles(const std::string& folder);

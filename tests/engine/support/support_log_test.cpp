@@ -22,6 +22,7 @@
 #include "platform/base/string_table.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
+#include "support/small_files.h"
 
 namespace qm {
 namespace {
@@ -95,6 +96,21 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     EXPECT_FALSE(ViewResource(gPreferenceFile, kType, 1));
     EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
     EXPECT_EQ(GetRecentImagePath(place), picture) << "the frames of pictures are found by it";
+}
+
+TEST_F(SupportLogTest, AFullDiskLeavesThePreferencesAsTheyAre) {
+    ASSERT_TRUE(OpenPreferenceFile());
+    const SelectionMask mask{Region(RECT{0, 0, 5, 5}), {0, 0, 9, 9}};
+    ASSERT_TRUE(WriteMaskRecord(kMaskType, 1, "Mask_1", mask));
+    ASSERT_TRUE(SaveSettingsSet(gPreferenceFile, "Drawings", {}));
+    {
+        const test::SmallFiles disk(100);
+        EXPECT_FALSE(DeletePreferenceFiles());
+    }
+    gPreferenceFile.Close();
+    ForgetStoreCopies();
+    ASSERT_TRUE(OpenPreferenceFile());
+    EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), mask) << "frames of other pictures need it";
 }
 
 // Jobs, hot folders and other pictures stay. They would come upon something else otherwise.
