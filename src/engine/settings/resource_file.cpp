@@ -1,12 +1,12 @@
 #include "engine/settings/resource_file.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <limits>
 #include <set>
 
 #include "engine/base/error_log.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/name_lists.h"
 #include "engine/base/text/text_cut.h"
@@ -26,11 +26,8 @@ struct ResourceFileState {
     bool Write() {
         if (isCopy) return true;
         if (!file) return false;
-        if (damaged) {
-            std::error_code error;
-            std::filesystem::copy_file(path, EnsureUniqueFileName(path + ".damaged"), error);
-            if (error) return false;
-        }
+        if (damaged && CopyFile(path, EnsureUniqueFileName(path + ".damaged")) != MoveResult::Done)
+            return false;
         const auto bytes = content.Encode();
         if (!bytes) return false;
         AtomicFile next(path);

@@ -10,6 +10,7 @@
 #include "engine/settings/resource_content.h"
 #include "support/data_home.h"
 #include "support/processor_time.h"
+#include "support/small_files.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -280,6 +281,11 @@ TEST(ResourceFile, RefusesForeignFiles) {
         EXPECT_TRUE(file.Open(path));
         EXPECT_EQ(CountResources(file, kType), 0);
         EXPECT_EQ(Content(path), content);
+        {
+            const test::SmallFiles fullDisk(4);
+            EXPECT_FALSE(AddResource(file, kType, 1, Bytes("new"), ""));
+        }
+        EXPECT_FALSE(std::filesystem::exists(path + ".damaged")) << "half a copy";
         EXPECT_TRUE(AddResource(file, kType, 1, Bytes("new"), ""));
         EXPECT_EQ(Content(path + ".damaged"), content);
         std::filesystem::remove(path + ".damaged");
