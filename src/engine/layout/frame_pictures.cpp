@@ -76,10 +76,6 @@ void FollowPicture(LayoutFrame& frame, const std::string& path) {
         block->text = FollowRenamedPicture(block->text, block->plainText, known, path);
 }
 
-bool IsAtItsPath(const LayoutFrame& frame) {
-    return !IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath);
-}
-
 }  // namespace
 
 bool MayBePictureOf(const LayoutFrame& frame, const std::string& path) {
@@ -112,7 +108,7 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
 
 void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) {
     for (LayoutFrame& frame : layout.frames) {
-        if (!frame.IsPicture() || !IsNoted(frame) || IsAtItsPath(frame)) continue;
+        if (!frame.IsPicture() || !IsNoted(frame) || GetFileStatus(frame.picturePath)) continue;
         const std::string name = ExtractPathFileName(KnownPath(frame));
         std::vector<std::string> folders = FoldersOf(frame);
         folders.push_back(documentFolder);
@@ -128,7 +124,8 @@ void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) 
 void FindRenamedPictures(PageLayout& layout) {
     std::map<std::string, std::map<uint64_t, std::string>> samples;
     for (LayoutFrame& frame : layout.frames) {
-        if (!frame.IsPicture() || frame.pixelSample == 0 || IsAtItsPath(frame)) continue;
+        if (!frame.IsPicture() || frame.pixelSample == 0) continue;
+        if (!IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath)) continue;
         for (const std::string& folder : FoldersOf(frame)) {
             const auto [paths, isNew] = samples.try_emplace(folder);
             if (isNew && !folder.empty()) paths->second = SampleFiles(folder);
