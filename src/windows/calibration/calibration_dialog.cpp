@@ -1,12 +1,12 @@
 #include "windows/calibration/calibration_dialog.h"
 
 #include <cstdio>
-#include <filesystem>
 #include <optional>
 #include <vector>
 
 #include "dialogs/it8_calibration.h"
 #include "engine/base/alerts.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/filled_text.h"
@@ -213,9 +213,7 @@ class It8CalibrationDialog : public ToolDialog {
         const std::string chosen = AskForReference(home);
         if (chosen.empty()) return {};
         const std::string copy = home + ExtractPathFileName(chosen);
-        std::error_code error;
-        std::filesystem::copy_file(chosen, copy, error);
-        return error ? chosen : copy;
+        return CopyFile(chosen, copy) == MoveResult::Done ? copy : chosen;
     }
 
     bool DownloadReferenceFile(const std::string& name, const std::string& folder) {
