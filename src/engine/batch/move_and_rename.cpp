@@ -1,6 +1,7 @@
 #include "engine/batch/move_and_rename.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
@@ -51,6 +52,42 @@ std::string FirstName(const std::string& file, const PhotographFiles& photograph
                                       : photograph.newName + SplitPath(file).extension;
 }
 
+std::vector<std::string> NameAll(const std::vector<std::string>& files, NewNames& names) {
+    Photographs photographs(files);
+    std::vector<std::string> result;
+    for (const std::string& file : files) {
+        PhotographFiles& photograph = photographs.Of(file);
+        result.push_back(FirstName(file, photograph, names));
+        photograph.newName = SplitPath(result.back()).name;
+    }
+    return result;
+}
+
+// Whether each file finds its new name free when they are renamed one after the other.
+bool AreFreeInTurn(const std::vector<RenamedFile>& series) {
+    std::set<std::string> before;
+    for (const RenamedFile& file : series) before.insert(file.from);
+    std::set<std::string> taken = before;
+    return std::ranges::all_of(series, [&](const RenamedFile& file) {
+        if (file.to == file.from) return true;
+        if (!before.contains(file.to) && GetFileStatus(file.to)) return false;
+        taken.erase(file.from);
+        return taken.insert(file.to).second;
+    });
+}
+
+// A series that moves on by some numbers ("IMG_1" to "IMG_9" become "IMG_2" to "IMG_10") must begin
+// at its end. Empty when it needn't, or when that doesn't help.
+std::vector<RenamedFile> RenameFromTheEnd(const std::vector<std::string>& files, NewNames& names) {
+    const std::vector<std::string> newNames = NameAll(files, names);
+    std::vector<RenamedFile> series;
+    for (size_t i = 0; i < files.size(); ++i)
+        series.push_back({files[i], SplitPath(files[i]).folder + newNames[i]});
+    if (AreFreeInTurn(series)) return {};
+    std::ranges::reverse(series);
+    return AreFreeInTurn(series) ? series : std::vector<RenamedFile>();
+}
+
 }  // namespace
 
 std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(
@@ -73,14 +110,7 @@ std::optional<MoveAndRenameSettings> DecodeMoveAndRename(std::span<const uint8_t
 std::vector<std::string> PreviewNewNames(const std::vector<std::string>& files,
                                          const std::string& nameTemplate) {
     NewNames names(nameTemplate);
-    Photographs photographs(files);
-    std::vector<std::string> result;
-    for (const std::string& file : files) {
-        PhotographFiles& photograph = photographs.Of(file);
-        result.push_back(FirstName(file, photograph, names));
-        photograph.newName = SplitPath(result.back()).name;
-    }
-    return result;
+    return NameAll(files, names);
 }
 
 MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
@@ -97,7 +127,13 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     }
     const std::string target = folder.ends_with('/') ? folder : folder + "/";
     NewNames names(settings.nameTemplate);
-    Photographs photographs(files);
+    std::vector<RenamedFile> series;
+    if (staysInFolder) series = RenameFromTheEnd(files, names);
+    Photographs photographs(series.empty() ? files : std::vector<std::string>());
+    if (series.empty()) {
+        names = NewNames(settings.nameTemplate);
+        for (const std::string& file : files) series.push_back({file, {}});  // named in its turn
+    }
     int64_t before = 0;
 
     // A JPEG file that is listed itself doesn't go along with its raw file a second time.
@@ -113,9 +149,10 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     };
 
     // Answers the new path, empty when there is none.
-    const auto bring = [&](const std::string& file) -> std::string {
+    const auto bring = [&](const std::string& file, const std::string& given) -> std::string {
         PhotographFiles& photograph = photographs.Of(file);
-        const std::string wanted = FirstName(file, photograph, names);
+        const std::string wanted =
+            given.empty() ? FirstName(file, photograph, names) : ExtractPathFileName(given);
         const std::string start = staysInFolder ? SplitPath(file).folder : target;
         const CopyProgress progress = [&](int64_t done, int64_t size) {
             const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
@@ -143,12 +180,12 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
         return {};
     };
 
-    for (const std::string& file : files) {
+    for (const auto& [file, given] : series) {
         if (!step({file, {}, before, total})) {
             result.wasCancelled = true;
             break;
         }
-        const std::string path = bring(file);
+        const std::string path = bring(file, given);
         if (result.wasCancelled && path.empty()) break;
         before += kStepsOfFile;
         if (path.empty()) {

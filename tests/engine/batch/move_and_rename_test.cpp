@@ -56,6 +56,48 @@ TEST_F(MoveAndRenameTest, CountsOnWhereANameIsTaken) {
     EXPECT_EQ(NamesOf(Run(others, "%nWTrip")), (Names{"Trip.JPG", "0_Trip.JPG", "1_Trip.JPG"}));
 }
 
+TEST_F(MoveAndRenameTest, MovesASeriesOnByOneNumberWithoutGaps) {
+    for (const Names& names :
+         {Names{"IMG_1.CRW", "IMG_1.JPG", "IMG_2.CRW", "IMG_2.JPG", "IMG_3.JPG"},
+          Names{"IMG_1.CRW", "IMG_2.CRW", "IMG_1.JPG", "IMG_2.JPG", "IMG_3.JPG"}}) {
+        Names files;
+        for (const std::string& name : names) files.push_back(Write(name));
+        Write("IMG_1.THM");
+        Write("IMG_2.THM");
+        const auto expectNumbers = [&](const MoveAndRenameResult& result, int change) {
+            EXPECT_EQ(result.done.size(), files.size());
+            for (std::string name : {"IMG_1.THM", "IMG_2.THM", "IMG_1.CRW", "IMG_2.CRW",
+                                     "IMG_1.JPG", "IMG_2.JPG", "IMG_3.JPG"}) {
+                const std::string content = name;
+                name[4] = static_cast<char>(name[4] + change);
+                EXPECT_EQ(Read(m_temp.File(name)), content) << name;
+                fs::remove(m_temp.File(name));
+            }
+        };
+        expectNumbers(Run(files, "%oN04%Ix01-2-01"), 1);
+    }
+}
+
+TEST_F(MoveAndRenameTest, LosesNothingWhenASeriesIsStoppedOrMeetsAnotherFile) {
+    const Names files{Write("1.JPG"), Write("2.JPG"), Write("3.JPG")};
+    int steps = 0;
+    const auto stopInTheMiddle = [&](const MoveAndRenameStep&) { return ++steps < 3; };
+    const auto stopped =
+        MoveAndRename(files, {"%Ix01-2-01", FileAction::kLeave}, "", stopInTheMiddle);
+    EXPECT_TRUE(stopped.wasCancelled);
+    EXPECT_EQ(stopped.done.size(), 1u);
+    EXPECT_EQ(Read(m_temp.File("4.JPG")), "3.JPG");
+    EXPECT_EQ(Read(files[0]) + Read(files[1]), "1.JPG2.JPG");
+
+    // What has the last name belongs to nobody in this series.
+    EXPECT_EQ(Run({files[0], files[1]}, "%Ix01-3-01").done.size(), 2u);
+    Names contents;
+    for (const FolderEntry& entry : ListFolder(m_temp.File("")))
+        contents.push_back(Read(m_temp.File(entry.name)));
+    std::ranges::sort(contents);
+    EXPECT_EQ(contents, (Names{"1.JPG", "2.JPG", "3.JPG"}));
+}
+
 // Two memory cards of one day, imported into one album.
 TEST_F(MoveAndRenameTest, RawAndJpegFileKeepOneNameWhereOneOfThemIsTaken) {
     Write("target/IMG_7.JPG");
