@@ -176,11 +176,15 @@ void DrawNewFrame(POINT pressed) {
     DrawFrameNumbers();
 }
 
-void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed) {
+void SelectFrame(const FrameSettings& frame) {
     ChangeWithoutUndo([&frame] {
         MoveFrameToFront(gFrameList, frame);
         ShowOtherCurrentFrame();
     });
+}
+
+void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed) {
+    SelectFrame(frame);
     DrawFrameNumbers();
     DragCurrentFrame(pressed, false);
 }

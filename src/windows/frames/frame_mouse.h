@@ -20,7 +20,9 @@ FrameHit FindFrameAt(POINT shown);
 // `pressed` is where the button went down on the preview: the mouse may have moved on since.
 
 void DrawNewFrame(POINT pressed);
-// Makes a frame of the list the current one, and moves it when the mouse moves on.
+// Makes a frame of the list the current one.
+void SelectFrame(const FrameSettings& frame);
+// The same, and moves it when the mouse moves on.
 void SelectFrameAtCursor(const FrameSettings& frame, POINT pressed);
 // By drag and drop, so that frames can also go to other windows. With `allowCopy` Ctrl drops a
 // copy.

@@ -96,6 +96,29 @@ TEST_F(RedEyeDialogTest, DarkensWhatIsMarked) {
     EXPECT_LE(CountResources(gSessionFile, kRedEyeType), 2);
 }
 
+// An album page with two prints, each with a frame of its own.
+TEST_F(RedEyeDialogTest, MarksEyesOfTheOtherPicturesOnAPage) {
+    FrameSettings& left = CurrentFrame();
+    left.frameRect.width /= 2;
+    left.unrotatedRect = left.frameRect;
+    FrameSettings& right = gFrameList.emplace_back(left);
+    right.frameRect.x += left.frameRect.width;
+    right.unrotatedRect = right.frameRect;
+    const DoubleRect leftPlace = left.frameRect, rightPlace = right.frameRect;
+    Run([&](HWND dialog) {
+        Mark(kLeftEye);
+        Mark(kRightEye);
+        EXPECT_EQ(&CurrentFrame(), &right);
+        EXPECT_FALSE(IsRed(kRightEye));
+        test::ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_TRUE(IsRed(kRightEye));
+    EXPECT_TRUE(ReadMaskRegion(kRedEyeType, LoadText(left.redEyeName))) << "was done before";
+    EXPECT_EQ(LoadText(right.redEyeName), "");
+    EXPECT_EQ(left.frameRect, leftPlace);
+    EXPECT_EQ(right.frameRect, rightPlace);
+}
+
 TEST_F(RedEyeDialogTest, CancelBringsMarksBackThatOtherFramesShare) {
     Run([&](HWND) { Mark(kLeftEye); });
     const FrameSettings marked = CurrentFrame();
