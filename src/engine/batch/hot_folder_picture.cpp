@@ -31,6 +31,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/session_job.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "platform/base/volumes.h"
@@ -166,6 +167,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))
         return fail(GetImageErrorReason(kReadBadData));
 
+    frame.bitsPerChannel = GetFinalBits(frame);
     if (CheckOutputTypeForFrame(type, frame, gGeneralSettings) != 0) type = OutputType::Tiff;
     output = FindOutputPath(folder, name, type);
     return WriteFrame(frame, type, output, 1, 1, MakeFormatOptions(folder));

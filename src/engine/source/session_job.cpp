@@ -162,8 +162,7 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     job.source.scan = gCurrentImage.storedScan;
     job.source.transferFunction = gCurrentImage.transferFunction;
 
-    // Settings of a deep picture may have been given to one that has only 8 bits.
-    if (job.frame.bitsPerChannel == 16 && !job.source.isDeep) job.frame.bitsPerChannel = 8;
+    job.frame.bitsPerChannel = GetFinalBits(frame);
     AdaptAutoSharpening(job.frame);
 
     OutputScale scale = GetOutputScale(frame);
@@ -205,6 +204,10 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     if (job.settings.internalNegative)
         job.film = LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode));
     return job;
+}
+
+uint8_t GetFinalBits(const FrameSettings& frame) {
+    return frame.bitsPerChannel == 16 && !gCurrentImage.isDeep ? 8 : frame.bitsPerChannel;
 }
 
 ToneContext MakeSessionToneContext(const FrameSettings& frame) {

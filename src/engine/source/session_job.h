@@ -15,6 +15,10 @@ namespace qm {
 ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
                       std::optional<SIZE> outputSize = {});
 
+// The bits of a sample in a frame's final image. Settings of a deep picture may have been given to
+// one that has only 8.
+uint8_t GetFinalBits(const FrameSettings& frame);
+
 // What the tone tables of a frame of the current image depend on.
 ToneContext MakeSessionToneContext(const FrameSettings& frame);
 

@@ -18,6 +18,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
@@ -161,10 +162,11 @@ void RememberName(const std::string& path) {
 }  // namespace
 
 bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
-    std::vector<const FrameSettings*> frames{&CurrentFrame()};
-    if (gGeneralSettings.saveFileBatch) {
-        frames.clear();
-        for (const FrameSettings& frame : gFrameList) frames.push_back(&frame);
+    FrameList written = gGeneralSettings.saveFileBatch ? gFrameList : FrameList{CurrentFrame()};
+    std::vector<const FrameSettings*> frames;
+    for (FrameSettings& frame : written) {
+        frame.bitsPerChannel = GetFinalBits(frame);
+        frames.push_back(&frame);
     }
     const std::vector<OutputTypeEntry> types =
         BuildOutputTypeFilter(false, only, CurrentFrame(), frames, gGeneralSettings);

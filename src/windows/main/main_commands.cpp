@@ -30,6 +30,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/preview_files.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
@@ -90,7 +91,7 @@ bool ShowChangedPicture() {
 
 // Whether JPEG files will be written that have more than 8 bits a sample.
 bool MakesDeepJpegs() {
-    const auto isDeep = [](const FrameSettings& frame) { return frame.bitsPerChannel > 8; };
+    const auto isDeep = [](const FrameSettings& frame) { return GetFinalBits(frame) > 8; };
     return gGeneralSettings.saveFileFileFormat == static_cast<int32_t>(OutputType::Jpeg) &&
            (gGeneralSettings.saveFileBatch ? std::ranges::any_of(gFrameList, isDeep)
                                            : isDeep(CurrentFrame()));

@@ -8,6 +8,7 @@
 #include "dialogs/jpeg_options.h"
 #include "dialogs/output_settings.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/output_names.h"
 #include "engine/formats/jpeg_options.h"
@@ -16,6 +17,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
@@ -88,6 +90,15 @@ TEST_F(ChooseOutputFileTest, OffersASingleFileTheTypesOfItsFrame) {
     EXPECT_EQ(ReadOutputLocation(), Path("scan.jpg"));
     WritableGeneralSettings().saveFileBatch = 1;
     EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Jpeg)) << "the other frame is line art";
+}
+
+// Settings of a 16-bit scan were given to an ordinary picture.
+TEST_F(ChooseOutputFileTest, OffersTheTypesOfTheBitsThatThePictureHas) {
+    CurrentFrame().bitsPerChannel = 16;
+    test::AnswerFile({Path("scan")});
+    EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Epsf));
+    const ScopedValue deep(WritableCurrentImage().isDeep, true);
+    EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Epsf));
 }
 
 // Frames hold 47 bytes of their names.

@@ -25,6 +25,7 @@
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/session_end.h"
+#include "support/tiff_fixture.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/preview_item.h"
@@ -187,10 +188,13 @@ TEST_F(WholeRoadTest, EndsInTwoFiles) {
 }
 
 TEST_F(WholeRoadTest, ShowsTheSavedFile) {
+    m_picture = File("deep.tif");  // the notice is about JPEG files of 12 bits
+    test::WriteTiff(m_picture, test::TestPicture(300, 200, 3, 16));
     AcquireRecord record;
     record.hostSignature = MakeFourCharCode("QMAp");
     test::OpenedDocuments();
     Start(record, [&] {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
         DrawFrames();
         Choose(kProcessList, 1);  // the current frame
         CurrentFrame().bitsPerChannel = 16;
