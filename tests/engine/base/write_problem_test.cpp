@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <filesystem>
 
 #include "engine/base/files/atomic_file.h"
@@ -36,6 +37,24 @@ TEST(WriteProblem, SaysWhyNothingCouldBeSavedAndWhere) {
     ASSERT_EQ(isRoot ? seteuid(65534) : 0, 0);
     EXPECT_EQ(text(locked), bare + "\n\n" + noPermission + "\n" + locked);
     ASSERT_EQ(isRoot ? seteuid(0) : 0, 0);
+}
+
+// Memory sticks have the rules of Windows for names.
+TEST(WriteProblem, NamesAFileWhoseNameTheDiskRefuses) {
+    const test::TempFolder folder;
+    const std::string disk = folder.File("disk"), image = folder.File("image");
+    const std::string picture = folder.File("Opa: 60?.jpg");
+    std::filesystem::create_directory(disk);
+    ASSERT_TRUE(SaveFileAtomically(picture, "picture"));
+    EXPECT_EQ(DescribeCopyObstacle({picture}, disk), "");
+    ASSERT_TRUE(SaveFileAtomically(image, std::vector<uint8_t>(8'000'000)));
+    const std::string mounting = "mkntfs -QFq '" + image + "' >/dev/null 2>&1 && ntfs-3g '" +
+                                 image + "' '" + disk + "' -o windows_names >/dev/null 2>&1";
+    if (std::system(mounting.c_str()) != 0) GTEST_SKIP() << "needs ntfs-3g";
+    const std::string reason = DescribeCopyObstacle({picture}, disk);
+    umount2(disk.c_str(), MNT_DETACH);
+    constexpr int kNameRefused = 60213;
+    EXPECT_EQ(reason, LoadString(kNameRefused) + "\nOpa: 60?.jpg");
 }
 
 TEST(WriteProblem, SaysWhyFilesCouldNotBeCopied) {

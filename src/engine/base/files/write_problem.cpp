@@ -1,5 +1,7 @@
 #include "engine/base/files/write_problem.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <span>
@@ -18,6 +20,16 @@ bool CanBeRead(const std::string& path) {
     const FileHandle file = OpenFile(path, FileAccess::Read);
     uint8_t first;
     return status && file && (status->size == 0 || ReadFileBytes(file, &first, 1));
+}
+
+// Memory sticks refuse some signs that other disks take.
+bool IsNameRefused(const std::string& file, const std::string& folder) {
+    const std::string name = ExtractPathFileName(file);
+    if (folder.empty() || name.find_first_of("\"*:<>?\\|") == std::string::npos) return false;
+    const std::string trial = folder + "/.qm_" + name;
+    if (!OpenFile(trial, FileAccess::CreateNew)) return !GetFileStatus(trial);
+    unlink(trial.c_str());
+    return false;
 }
 
 }  // namespace
@@ -81,7 +93,7 @@ std::string TextWithWriteObstacle(int textId, const std::string& path) {
 
 std::string DescribeCopyObstacle(const std::vector<std::string>& files, const std::string& folder,
                                  bool isMove) {
-    constexpr int kNotReadText = 60209;
+    constexpr int kNotReadText = 60209, kNameRefusedText = 60213;
     // Thousands on a slow card would hold up the message.
     constexpr size_t kMostFiles = 50;
     const std::span some(files.data(), std::min(files.size(), kMostFiles));
@@ -92,10 +104,14 @@ std::string DescribeCopyObstacle(const std::vector<std::string>& files, const st
         if (status && !status->isFolder) largest = std::max(largest, status->size);
     }
     const std::string obstacle = DescribeWriteObstacle(folder, largest);
+    if (!obstacle.empty()) return obstacle;
+    for (const std::string& file : some) {
+        if (IsNameRefused(file, folder))
+            return LoadString(kNameRefusedText) + "\n" + ExtractPathFileName(file);
+    }
     // Nothing can leave a card that is write-protected.
-    return obstacle.empty() && isMove && !files.empty()
-               ? DescribeWriteObstacle(RemovePathFileName(files.front()), 0)
-               : obstacle;
+    return isMove && !files.empty() ? DescribeWriteObstacle(RemovePathFileName(files.front()), 0)
+                                    : std::string();
 }
 
 }  // namespace qm
