@@ -18,6 +18,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_identity.h"
+#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/layout/layout_texts.h"
@@ -227,7 +228,8 @@ bool OpenLayout::ConfirmPictures() {
     const std::vector<std::string> others = FindOtherPictures(layout);
     if (others.empty()) return true;
     const std::string question = FillText(LoadString(kOtherPicturesText), {ListFiles(others)});
-    if (RunCustomAlert(window, AlertIcon::Question, question, "", AlertButtons::YesNo) != 1)
+    if (MessageBox(window, question, LoadString(kWarningTitle),
+                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
         return false;
     for (LayoutFrame& frame : layout.frames) {
         if (std::ranges::find(others, frame.picturePath) != others.end()) NotePicture(frame);

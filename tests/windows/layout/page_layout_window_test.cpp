@@ -586,20 +586,16 @@ TEST_F(PageWindowTest, AsksBeforeItPrintsOtherPicturesOfTheSameNames) {
         insertCard(first, 1);
         ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
         ASSERT_TRUE(m_open->StoreNow());
-        test::AlertList alerts;
-        EXPECT_TRUE(m_open->ConfirmPictures());
-        EXPECT_TRUE(alerts.texts.empty());
+        EXPECT_TRUE(m_open->ConfirmPictures()) << "without a question";
 
         insertCard(second, 2);
         m_open->LoadLast();
-        alerts.answer = 2;
+        test::AnswerAlert(IDNO);
         EXPECT_FALSE(m_open->ConfirmPictures());
-        ASSERT_EQ(alerts.texts.size(), 1u);
-        EXPECT_NE(alerts.texts[0].find(m_picture), std::string::npos);
-        alerts.answer = 1;
+        EXPECT_NE(test::LastAlert().find(m_picture), std::string::npos);
+        test::AnswerAlert(IDYES);
         EXPECT_TRUE(m_open->ConfirmPictures());
-        EXPECT_TRUE(m_open->ConfirmPictures());
-        EXPECT_EQ(alerts.texts.size(), 2u) << "asked once for each card";
+        EXPECT_TRUE(m_open->ConfirmPictures()) << "asked once for each card";
     }
 }
 

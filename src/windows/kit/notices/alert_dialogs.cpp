@@ -30,8 +30,11 @@ using namespace dialogs::alert;
 
 class AlertDialog : public DialogPanelBase {
  public:
-    AlertDialog(const AlertRequest& request, HWND owner)
-        : DialogPanelBase(owner, dialogs::alert::kDialog), m_request(request) {}
+    // Enter presses the first button, or the second one where that is the careful answer.
+    AlertDialog(const AlertRequest& request, HWND owner, bool isSecondCareful = false)
+        : DialogPanelBase(owner, dialogs::alert::kDialog),
+          m_request(request),
+          m_isSecondCareful(isSecondCareful) {}
     int Ask() {
         Run();
         return m_answer;
@@ -81,7 +84,7 @@ class AlertDialog : public DialogPanelBase {
         PlaceAlertItems(m_window, {.picture = kPicture,
                                    .texts = {kText, kSecondText},
                                    .buttons = {kFirstButton, kThirdButton, IDCANCEL}});
-        const int careful = IsReversed() ? IDCANCEL : kFirstButton;
+        const int careful = IsReversed() || m_isSecondCareful ? IDCANCEL : kFirstButton;
         SetDefaultButton(m_window, careful);
         SetFocus(GetDlgItem(m_window, careful));
         return false;  // keeps that focus
@@ -98,6 +101,7 @@ class AlertDialog : public DialogPanelBase {
     }
 
     const AlertRequest& m_request;
+    const bool m_isSecondCareful;
     int m_answer = 0;
 };
 
@@ -118,7 +122,9 @@ int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, i
     request.buttons = kind->buttons;
     if ((type & 0xF0) != MB_ICONERROR) request.icon = AlertIcon::Information;
     if (kind->type != MB_OK) request.icon = AlertIcon::Question;
-    const int pressed = AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
+    const bool isSecondCareful = type & MB_DEFBUTTON2;
+    const int pressed =
+        AlertDialog(request, owner ? owner : GetMainWindow(), isSecondCareful).Ask();
     return pressed == 0 ? 0 : kind->answers[pressed - 1];
 }
 
