@@ -15,6 +15,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/options_block.h"
@@ -276,6 +277,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         frame.unrotatedRect = before.unrotatedRect;
         frame.rotationBaseRect = before.rotationBaseRect;
         frame.fineRotation = before.fineRotation;
+        SetFrameOrientation(frame, GetFrameOrientationChoice(before));
         constexpr uint8_t kMasterOnly = 1, kAllColors = 14;
         SelectChannels(frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly);
         AverageChannelTones(frame);
@@ -295,6 +297,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         SetPreviewOrientation({});
         UpdateFrameSource();
         LoadSettingsOfNewFrames();
+        SetFrameOrientation(CurrentFrame(), {});
         LoadSettingsOfCurrentFrame();
         TheSessionView().OrientationChanged();
         ShowEffect();

@@ -437,6 +437,19 @@ TEST_F(OptionsDialogTest, SetsOfOptionsLeaveTheWorkAtHandAlone) {
     EXPECT_EQ(FindMatchingOptionSet(gPreferenceFile, settings), prints);
 }
 
+TEST_F(OptionsDialogTest, OtherDefaultsLeaveTheFrameItsTurn) {
+    WritableGeneralSettings().internalDefaultSettingRsrcId =
+        SaveSettingsSet(gPreferenceFile, "Soft", CurrentFrame()).value();
+    CurrentFrame().toneBlocks[kRedTone].contrast = 33;
+    CurrentFrame().rotation = 2;  // as the print lies on the scan
+    Run([](HWND dialog) {
+        test::ChooseEntry(PageOf(dialog, kGeneral), general::kDefaultSetting, 1);
+        test::ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);
+    EXPECT_EQ(CurrentFrame().rotation, 2);
+}
+
 TEST_F(OptionsDialogTest, SetsOfHotFoldersStay) {
     const auto id = SaveOptionSet(gPreferenceFile, "Archive", gGeneralSettings);
     ASSERT_TRUE(id);
