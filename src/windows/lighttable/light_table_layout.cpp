@@ -46,7 +46,8 @@ LightTableLayout LightTableWindow::GetLayout() const {
 
 void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& last) {
     LightTableLayout layout = last.value_or(LightTableLayout());
-    if (!last) {
+    // Where a memory card was pulled out, only the uppermost folder was left.
+    if (!last || last->overviewFolder == "/") {
         // The program's sample lies among its data, where people have no pictures.
         const std::string& path = gCurrentImage.path;
         const bool isOwnPicture = !path.empty() && path != GetSampleImagePath();

@@ -188,6 +188,15 @@ TEST_F(LightTableTest, LeavesFoldersWithoutPicturesAsTheyAre) {
     EXPECT_EQ(namesIn(letters), std::vector<std::string>{"letter.txt"});
 }
 
+TEST_F(LightTableTest, BeginsAtTheOpenPictureAfterACardWasPulledOut) {
+    DestroyLightTable();
+    LightTableLayout layout = *ReadLightTableLayout();
+    layout.overviewFolder = "/";
+    ASSERT_TRUE(WriteLightTableLayout(layout));
+    ShowLightTable();
+    EXPECT_EQ(GetLightTableWindow()->Overview().GetFolder(), Folder());
+}
+
 TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
     constexpr int kPreviewInAlbum = 10563;
     test::AnswerMenu(kPreviewInAlbum);
