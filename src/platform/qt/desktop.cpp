@@ -1,6 +1,7 @@
 // Sounds, documents and monitors.
 #include <spawn.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <sys/wait.h>
 #include <xcb/xcb.h>
@@ -208,10 +209,22 @@ bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed) 
     return isOpen;
 }
 
+namespace {
+
+// Where it can't be made, Qt would move files to the folder "files" of wherever the program began.
+bool HasHomeTrash() {
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    const QString trash = data + "/Trash";
+    return QDir().mkpath(data) &&
+           (mkdir(FromQt(trash).c_str(), 0700) == 0 || QFileInfo(trash).isDir());
+}
+
+}  // namespace
+
 bool MoveToTrash(const std::string& path) {
     const QString name = ToQt(path);
     if (FromQt(name) != path) return false;  // bytes that Qt can't name
-    if (!Test().active) return QFile::moveToTrash(name);
+    if (!Test().active) return HasHomeTrash() && QFile::moveToTrash(name);
     if (Test().trash.empty()) return false;
     QString place = ToQt(Test().trash) + "/" + QFileInfo(name).fileName();
     while (QFileInfo(place).exists()) place += "_";
