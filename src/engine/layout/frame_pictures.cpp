@@ -67,6 +67,19 @@ std::vector<std::string> FoldersOf(const LayoutFrame& frame) {
             GetFolderOfAlbum(album).value_or("")};
 }
 
+// Earlier versions noted neither the picture nor which part of the angle sets it upright. True when
+// its texts stand otherwise now.
+bool NoteUnknownPicture(LayoutFrame& frame, const PlacedPicture& file) {
+    if (IsNoted(frame)) return false;
+    frame.timeTaken = file.timeTaken;
+    frame.pixelSample = file.pixelSample;
+    const int uprightTurns = QuarterTurnsOf(file.upright);
+    if (frame.uprightTurns != 0 || uprightTurns == 0 || frame.angle != 90 * uprightTurns)
+        return false;
+    frame.uprightTurns = uprightTurns;
+    return true;
+}
+
 void FollowPicture(LayoutFrame& frame, const std::string& path) {
     const std::string known = KnownPath(frame), old = std::exchange(frame.picturePath, path);
     // A copy that was only moved keeps the name that people know.
@@ -140,6 +153,7 @@ void FindRenamedPictures(PageLayout& layout) {
 bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) {
     LayoutFrame* const frame = layout.FindFrame(number);
     if (!frame) return false;
+    const bool isUprightNow = NoteUnknownPicture(*frame, file);
     const bool isEdited = !frame->timeTaken.empty() && frame->timeTaken == file.timeTaken &&
                           frame->pixelSample != file.pixelSample;
     if (isEdited) frame->pixelSample = file.pixelSample;
@@ -151,19 +165,13 @@ bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) 
     const bool isTurned =
         (isQuarter ? isHigh(frame->pictureSize) != isHigh(file.pixels) : isEdited) &&
         TakeUprightTurns(layout, number, uprightTurns);
-    return TakePictureSize(layout, number, file.pixels) || isTurned;
+    return TakePictureSize(layout, number, file.pixels) || isTurned || isUprightNow;
 }
 
 void NotePicture(LayoutFrame& frame) {
     const PictureIdentity there = IdentifyPicture(frame.picturePath);
     frame.timeTaken = there.taken;
     frame.pixelSample = there.sample;
-}
-
-void NoteUnknownPictures(PageLayout& layout) {
-    for (LayoutFrame& frame : layout.frames) {
-        if (frame.IsPicture() && !frame.picturePath.empty() && !IsNoted(frame)) NotePicture(frame);
-    }
 }
 
 }  // namespace qm

@@ -29,7 +29,5 @@ void FindRenamedPictures(PageLayout& layout);
 
 // Notes the picture at the frame's path as its own.
 void NotePicture(LayoutFrame& frame);
-// Earlier versions didn't note them.
-void NoteUnknownPictures(PageLayout& layout);
 
 }  // namespace qm

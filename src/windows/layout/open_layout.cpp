@@ -199,7 +199,6 @@ void OpenLayout::FollowFiles() {
     bool isOther = pictures && pictures->ForgetChanged();
     for (PageLayout* const pages : {&layout, m_history.Other()}) {
         if (!pages) continue;
-        NoteUnknownPictures(*pages);
         for (const LayoutFrame& frame : pages->frames) {
             if (!frame.IsPicture() || frame.picturePath.empty()) continue;
             const auto [file, isNew] = files.try_emplace(frame.picturePath);

@@ -651,6 +651,39 @@ TEST_F(PageWindowTest, APhotographStaysUprightWhenItsPixelsAreTurnedInPlaceOfIts
     }
 }
 
+// Its layouts know the angle of a photograph, but not that its tag asked for it.
+TEST_F(PageWindowTest, PhotographsInLayoutsOfEarlierVersionsStayUprightWhenTheyAreEdited) {
+    constexpr int kOnItsHead = 3, kOnItsSide = 6;
+    for (const int orientation : {kOnItsHead, kOnItsSide}) {
+        const auto write = [&](SIZE size, int tag, uint8_t level) {
+            TiffDirectory tags;
+            tags.SetTagText(kTimeTaken, "2026:12:27 08:00:01");
+            tags.SetTagFromInt(kTagOrientation, tag);
+            test::WriteTaggedPicture(m_picture, tags, size.cx, size.cy,
+                                     std::vector<uint8_t>(300 * 200, level));
+        };
+        write({300, 200}, orientation, 10);
+        m_open->layout = {};
+        ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
+        LayoutFrame& frame = m_open->layout.frames.front();
+        const uint32_t number = frame.layerNumber;
+        const double angle = frame.angle;
+        frame.uprightTurns = 0;
+        frame.timeTaken.clear();
+        frame.pixelSample = 0;
+        ASSERT_TRUE(StoreLayout(gPreferenceFile, m_open->layout));
+
+        m_open->LoadLast();
+        EXPECT_EQ(UprightAngle(Frame(number)), 0) << "its caption stands upright, too";
+        write({300, 200}, orientation, 20);
+        m_open->FollowFiles();
+        EXPECT_EQ(Frame(number).angle, angle);
+        write(orientation == kOnItsSide ? SIZE{200, 300} : SIZE{300, 200}, 1, 30);
+        m_open->FollowFiles();
+        EXPECT_EQ(Frame(number).angle, 0) << "its pixels were turned";
+    }
+}
+
 // "Save" would otherwise replace the document that was open earlier.
 TEST_F(PageWindowTest, ACrashLeavesTheSettingsWithTheirLayout) {
     m_open->SetSavedDocument("/documents/wedding.xml");
