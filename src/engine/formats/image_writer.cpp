@@ -97,9 +97,9 @@ WriteResult ImageWriter::Write(FinishedRows& rows, const WriteRequest& request) 
         int problem = FindObstacle(format, request);
         if (std::max(format.width, format.height) > kLargestOutputSide)
             problem = kImageTooWideProblem;
-        // Its rows are still being read.
+        // Its rows are still being read. Only files that answer can be compared.
         const auto isSource = [&](const std::string& path) {
-            return !request.sourcePath.empty() && AreSameFile(path, request.sourcePath);
+            return path == request.sourcePath || AreSameFile(path, request.sourcePath);
         };
         if (isSource(request.path) || std::ranges::any_of(request.platePaths, isSource))
             problem = kOpenPictureProblem;
