@@ -4,6 +4,7 @@
 #include <list>
 #include <utility>
 
+#include "engine/base/files/file_names.h"
 #include "engine/base/session_value.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/frames/frame_list.h"
@@ -12,6 +13,8 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/selective/selective_color_layers.h"
+#include "engine/source/current_image.h"
+#include "engine/source/rename_follower.h"
 
 namespace qm {
 namespace {
@@ -108,6 +111,13 @@ const UseSource kUndoneFrames([](unsigned places, const UseVisit& visit) {
         });
     }
     return std::string();
+});
+
+// A new name of the picture, which its frames follow, is no step to go back.
+const RenameFollower kFrameNames([](const RenamedPaths& renamed) {
+    const std::string& path = gCurrentImage.path;
+    const std::string before = SplitPath(path).name, name = SplitPath(renamed.Follow(path)).name;
+    ChangeFrameSnapshot([&](FrameSettings& frame) { FollowPictureName(frame, before, name); });
 });
 
 }  // namespace

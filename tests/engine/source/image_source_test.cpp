@@ -20,6 +20,7 @@
 #include "engine/image/transfer_function.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/pipeline/path_resources.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
@@ -418,8 +419,10 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     // The open one, whose store is open too.
     gFrameList = {{}};
     NameAfterPicture(gFrameList.front(), gFrameSource);
+    ForgetFrameSnapshots();
     rename({{"c.tif", "d.tif"}});
     EXPECT_EQ(LoadText(gFrameList.front().outputName), "d");
+    EXPECT_FALSE(SwapFrameSnapshot()) << "undo is for the person's work";
     gFrameList.clear();
     EXPECT_EQ(gCurrentImage.path, m_home.Folder().File("d.tif"));
     EXPECT_EQ(GetCurrentDeviceName(), "d.tif");
