@@ -28,7 +28,6 @@ constexpr FourCharCode kLongPathsType = MakeFourCharCode("LTLP");
 // Waiting pictures on memory cards: size and time of the file, length of its path, path.
 constexpr FourCharCode kCardFilesType = MakeFourCharCode("LTSM");
 constexpr int32_t kAlbumRecordId = 129;
-constexpr std::string_view kAlbumFileName = "info.alb";
 
 constexpr size_t kEntrySize = 820;
 constexpr size_t kTextSize = 256;

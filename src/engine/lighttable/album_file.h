@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -18,6 +19,7 @@ namespace qm {
 
 class ResourceFile;
 
+inline constexpr std::string_view kAlbumFileName = "info.alb";
 inline constexpr int32_t kMarkedByPerson = 3;
 
 struct AlbumEntry {

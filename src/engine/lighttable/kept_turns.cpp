@@ -10,6 +10,7 @@
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/name_spelling.h"
+#include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/resource_file.h"
@@ -139,6 +140,11 @@ TurnsByPath ReadKeptTurns(const std::string& folder) {
             if (entry.turn && !entry.waitsForCopy) turns[entry.path] = *entry.turn;
         }
     } else {
+        // An album of somebody else, such as on a stick. JPEG files may have been turned since.
+        for (const AlbumEntry& entry : ReadAlbumEntries(prefix + std::string(kAlbumFileName))) {
+            const bool isJpeg = ImageFileKindByName(entry.path) == FileKind::kJpeg;
+            if (entry.turn && !entry.waitsForCopy && !isJpeg) turns[entry.path] = *entry.turn;
+        }
         const std::string real = FolderOf(FollowFolderLinks(prefix + "x"));
         for (const auto& [path, kept] : ReadTurns()) {
             if (FolderOf(path) == real && IsOfThisFile(path, kept))

@@ -90,6 +90,19 @@ TEST_F(KeptTurnsTest, ThatWereTakenBackStaySoWhenTheirFileCannotBeReadOnce) {
     EXPECT_FALSE(FindKeptTurn(path));
 }
 
+TEST_F(KeptTurnsTest, ComeAlongWithAnAlbumOnAStick) {
+    for (const char* name : {"scan.tif", "photo.jpg"}) {
+        MakePicture(InAlbum(name));
+        Turn(InAlbum(name));
+    }
+    fs::copy(InAlbum(""), File("stick"));
+    EXPECT_EQ(FindKeptTurn(File("stick/scan.tif")), WaitingTurn{kTurned});
+    EXPECT_FALSE(FindKeptTurn(File("stick/photo.jpg"))) << "the file may have been turned there";
+    KeepTurn(File("stick/scan.tif"), WaitingTurn{});
+    SaveKeptTurns();
+    EXPECT_EQ(FindKeptTurn(File("stick/scan.tif")), WaitingTurn{});
+}
+
 TEST_F(KeptTurnsTest, BelongToOneFile) {
     const std::string path = File("card/a.jpg");
     Turn(path);
