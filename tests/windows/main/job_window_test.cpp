@@ -814,6 +814,16 @@ TEST_F(JobWindowTest, NamesDroppedPicturesThatCannotBeRead) {
     });
 }
 
+// Not every kind of file can have 16 bits.
+TEST_F(JobWindowTest, AddsFramesWithTheBitsOfTheirPicture) {
+    RunSession([](HWND) {
+        CurrentFrame().bitsPerChannel = 16;  // the settings of a scan
+        OpenWithEntries();
+        EXPECT_EQ(gJob->entries[0].Frame().bitsPerChannel, 8);
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, StartsWithWhatWasAddedLast) {
     RunSession([](HWND) {
         OpenWithEntries();

@@ -27,6 +27,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
+#include "engine/source/session_job.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_thumbnails.h"
@@ -70,6 +71,7 @@ bool IsShownAsAdded(const FrameSettings& frame, const ProcessingOptions& options
 void AddEntryFromCurrent(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
     JobEntry entry =
         MakeEntry(options.hasSet ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
+    entry.Frame().bitsPerChannel = GetFinalBits(entry.Frame());
     TakeOptions(options, entry);
     RenderThumbnailFromPreview(entry);
     if (!IsShownAsAdded(frame, options)) entry.corrected = nullptr;  // made a little later
