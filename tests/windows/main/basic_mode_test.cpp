@@ -122,6 +122,23 @@ TEST_F(BasicModeTest, ShowsTheSizeOfAStraightenedImage) {
     });
 }
 
+// Alt takes the automatic adjustment back. Nothing follows when it is released.
+TEST_F(BasicModeTest, KeepsTheNamesOfButtonsWhileAltIsHeld) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) {
+        SwitchToBasic();
+        const HWND basic = GetBasicWindow(), open = GetDlgItem(basic, kOpen);
+        const std::string name = GetWindowText(open);
+        test::HoldKey(basic, VK_ALT);
+        SetDlgItemText(GetControlPalette(), kOpenImageCommand, "Preview");  // as its timer does
+        test::Click(GetDlgItem(basic, kAdjust));
+        test::Pump();
+        test::ReleaseKey(VK_ALT);
+        test::Pump();
+        EXPECT_EQ(GetWindowText(open), name);
+    });
+}
+
 TEST_F(BasicModeTest, MakesTheSameImageAsStandardMode) {
     LoadCompanionLibrary();
     const std::string a = CopySample("a.jpg"), b = CopySample("b.jpg");

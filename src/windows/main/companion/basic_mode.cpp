@@ -39,7 +39,7 @@
 namespace qm {
 namespace {
 
-constexpr int kProcessText = 82;
+constexpr int kOpenText = 26, kZoomText = 56, kPreviewText = 57, kProcessText = 82;
 constexpr int kInchText = 650, kCentimetreText = 651, kPositiveText = 50, kNegativeText = 51;
 constexpr int kInchUnit = 0, kCentimetreUnit = 1;
 constexpr double kSmallestScale = 25, kLargestScale = 400;
@@ -123,7 +123,11 @@ CompanionInitBlock FillCompanionInitBlock(const FrameSettings& frame) {
         block.top = palette.top;
     }
     StoreText(block.title, BuildCompanionTitle());
-    StoreText(block.openText, GetDlgItemText(GetControlPalette(), kOpenImageCommand));
+    // Not as the palette has it, which shows what Alt would do while that is held.
+    const int openText = IsEditingJobEntry() ? kPreviewText
+                         : IsPreviewZoomed() ? kZoomText
+                                             : kOpenText;
+    StoreText(block.openText, LoadString(openText));
     StoreText(block.processText, LoadString(kProcessText));
     StoreText(block.quitText, GetDlgItemText(GetControlPalette(), kQuitCommand));
 
