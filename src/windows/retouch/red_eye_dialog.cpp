@@ -6,7 +6,6 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/session/frame_edits.h"
-#include "engine/session/frame_snapshots.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/frames/mask_tools.h"
@@ -57,21 +56,14 @@ class RedEyeDialog : public ToolDialog {
     bool OnPreviewMouse(const MouseInput& mouse) override {
         if (mouse.kind != MouseInput::Press || mouse.isRightButton) return false;
         TakeUndoPoint();
-        GoToPictureAt(mouse.point);
+        // Each picture of an album page has its own marks.
+        const FrameHit hit = FindFrameAt(mouse.point);
+        if (hit.place == FramePlace::kOtherFrame) BeginAgain([&] { SelectFrame(*hit.other); });
         const auto name =
             RunMaskSelectionTool(MaskTool::kRectangle, true, kRedEyeType, CopyRedEyes(Marks()));
         if (name) StoreText(CurrentFrame().redEyeName, *name);
         Changed();
         return true;
-    }
-
-    // Each picture of an album page has its own marks. Those of the one before stay, as after OK.
-    void GoToPictureAt(POINT point) {
-        const FrameHit hit = FindFrameAt(point);
-        if (hit.place != FramePlace::kOtherFrame) return;
-        SelectFrame(*hit.other);
-        SaveForCancel();
-        ForgetFrameSnapshots();
     }
 
     int PreviewCursor() override { return GetMaskToolCursor(MaskTool::kRectangle, true); }

@@ -40,12 +40,21 @@ bool ToolDialog::RunTool() {
         const PreviewMouseWatch watch([this](const MouseInput& mouse, bool isOver) {
             return HandlePreviewMouse(mouse, isOver);
         });
-        const ToolUndo undo;
+        m_undo.emplace();
         Run();
+        m_undo.reset();
     }
     // Until now only the preview has followed.
     TheSessionView().FrameChanged();
     return m_accepted;
+}
+
+void ToolDialog::BeginAgain(const std::function<void()>& select) {
+    m_undo.reset();
+    select();
+    m_undo.emplace();
+    SaveForCancel();
+    ForgetFrameSnapshots(PresentState());
 }
 
 // --- The dialog -----------------------------------------------------------------------------

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/tone_channel_block.h"
@@ -95,6 +96,8 @@ class ToolDialog : public DialogPanelBase {
     bool Change(const std::function<void()>& change);
     // Brings all controls up to date when only what they show is another, not the settings.
     void ShowControls();
+    // For another frame, which `select` makes the current one: as OK, and opening the tool for it.
+    void BeginAgain(const std::function<void()>& select);
     // When only what the preview shows is another.
     void UpdateToolPreview() { OnPreviewUpdate(false); }
     // Asks for `PreviewCursor` again, when a key has changed it while the mouse rests.
@@ -133,6 +136,7 @@ class ToolDialog : public DialogPanelBase {
     bool HandlePreviewMouse(const MouseInput& mouse, bool isOver);
     void BeginChange();
 
+    std::optional<ToolUndo> m_undo;  // while the tool is open
     NumberFields m_fields;
     Settings m_saved;
     Settings m_beforeTyping;
