@@ -7,6 +7,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_with_files.h"
@@ -198,10 +199,14 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     for (const AlbumEntry& entry : entries) {
         if (IsChosen(entry, choice)) pictures.push_back(entry.path);
     }
+    std::vector<std::string> keptOut;  // by other pictures of their names
     const std::optional<std::string> obstacle = FindExportObstacle(pictures, folder);
     if (obstacle && !MayReplace(*obstacle)) {  // the others are copied
-        std::erase_if(pictures, [&folder](const std::string& picture) {
-            return FindExportObstacle({picture}, folder).has_value();
+        std::erase_if(pictures, [&](const std::string& picture) {
+            const std::optional<std::string> there = FindExportObstacle({picture}, folder);
+            if (there && GetFileMark(*there).size != GetFileMark(picture).size)
+                keptOut.push_back(picture);
+            return there.has_value();
         });
     }
     if (pictures.empty()) return std::nullopt;
@@ -213,6 +218,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
         });
     }
     WriteLastExportPath(folder);
+    result.failed.insert(result.failed.end(), keptOut.begin(), keptOut.end());
     if (!result.failed.empty()) ShowNotCopied(kNotCopiedText, result.failed, folder);
     const std::vector<std::string> unturned = TurnCopies(entries, result.copied, folder);
     if (!unturned.empty()) ShowWarning(TextWithFileNames(kNotTurnedText, unturned));

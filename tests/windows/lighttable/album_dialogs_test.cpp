@@ -105,7 +105,7 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
 
-    // What isn't there yet is copied then, too.
+    // What isn't there yet is copied then, too, and people hear what another file has kept out.
     test::WhenModal([](HWND dialog) {
         test::ClickItem(dialog, kAll);
         test::ClickItem(dialog, IDOK);
@@ -115,6 +115,10 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     EXPECT_EQ(ExportAlbum(nullptr, entries, choice), File("out/"));
     EXPECT_TRUE(fs::exists(File("out/a.jpg")));
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
+    const std::string told = test::LastAlert();
+    EXPECT_EQ(told.find("These files could not be copied"), 0) << told;
+    EXPECT_NE(told.find("b.jpg"), std::string::npos) << told;
+    EXPECT_EQ(told.find("a.jpg"), std::string::npos) << told;
 }
 
 TEST_F(AlbumDialogs, ExportTellsWhichCopiesAreNotTurned) {
