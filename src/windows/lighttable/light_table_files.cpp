@@ -72,6 +72,18 @@ void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
         arrived.push_back(file.to);
         if (IsMissing(file.from) || IsOtherSpelling(file.from, file.to)) gone.push_back(file.from);
     }
+    // In a series that moves on by one number, each name was that of another picture.
+    for (const std::string& path : arrived) {
+        for (PictureView* const view : Views()) {
+            const int n = view->FindPath(path);
+            if (n < 0) continue;
+            view->Change(n, [](PictureItem& picture) {
+                picture.DeleteThumbnail();
+                picture.SetPending(true);
+            });
+        }
+        FileChanged(path);
+    }
     FilesGone(gone);
     PicturesSaved(arrived);
 }

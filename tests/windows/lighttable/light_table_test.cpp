@@ -14,6 +14,8 @@
 #include "dialogs/name.h"
 #include "dialogs/search.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
+#include "engine/image/packed_bitmap.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/light_table_records.h"
@@ -445,6 +447,56 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     WaitFor([&] { return AlbumFiles().empty() && StoredEntries(false) == 0; });
     EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
     EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
+}
+
+// Whoever sees another picture there deletes the wrong one.
+TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
+    struct Menu {
+        int selectAll, moveAndRename;
+    };
+    constexpr Menu kOverviewMenu{10521, 10534}, kAlbumMenu{10497, 10506};
+    const auto time = fs::last_write_time(Folder() + "/0.tif");  // of one burst, on a memory card
+    std::vector<std::string> files;
+    for (const char* name : {"/0.tif", "/1.tif", "/2.tif"}) {
+        files.push_back(Folder() + name);
+        fs::last_write_time(files.back(), time);
+    }
+    TheSessionView().PicturesSaved(files);
+    DropOnGrid(files, 3);
+    const auto expectColors = [](const PictureView& view, const std::string& folder, int first) {
+        WaitFor([&] { return view.Count() >= 3 && view.MissingThumbnails().empty(); });
+        for (int n = 0; n < 3; ++n) {
+            const int place = view.FindPath(folder + std::to_string(first + n) + ".tif");
+            ASSERT_TRUE(place >= 0 && view[place].GetThumbnail()) << first + n;
+            EXPECT_GT(GetDibBits(*view[place].GetThumbnail())[2 - n], 250) << first + n;
+        }
+    };
+    const auto rename = [&](int item, POINT picture, Menu menu) {
+        WaitFor([] { return GetLightTableWindow()->CanHide(); });
+        test::AnswerMenu(menu.selectAll);
+        test::Click(Item(item), picture, VK_RBUTTON);
+        test::WhenModal([](HWND dialog) {
+            test::ClickItem(dialog, dialogs::move_and_rename::kExpert);
+            test::TypeInto(dialog, dialogs::move_and_rename::kTemplate, "%Ix01-1-01");
+            test::ClickItem(dialog, IDOK);
+        });
+        test::AnswerMenu(menu.moveAndRename);
+        test::Click(Item(item), picture, VK_RBUTTON);
+    };
+    const PictureView& overview = GetLightTableWindow()->Overview();
+    const PictureView& grid = GetLightTableWindow()->Grid();
+    expectColors(overview, Folder() + "/", 0);
+    expectColors(grid, AlbumFolder(), 0);
+    rename(kOverview, Cell(1), kOverviewMenu);
+    expectColors(overview, Folder() + "/", 1);
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    for (AlbumEntry& entry : album->entries) entry.comment = ExtractPathFileName(entry.path);
+    ASSERT_TRUE(album->Save());
+    TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});  // looks again
+    const int scale = GetWindowScale(m_window);
+    rename(kAlbum, {300 * scale, 100 * scale}, kAlbumMenu);
+    expectColors(grid, AlbumFolder(), 1);
+    EXPECT_EQ(Stored("1.tif") + Stored("2.tif") + Stored("3.tif"), "0.tif/01.tif/02.tif/0");
 }
 
 // The album shows dropped pictures at once, so people may think that they are there.
