@@ -209,7 +209,10 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
             return there.has_value();
         });
     }
-    if (pictures.empty()) return std::nullopt;
+    if (pictures.empty()) {
+        if (!keptOut.empty()) ShowNotCopied(kNotCopiedText, keptOut, folder);
+        return std::nullopt;
+    }
     ExportResult result;
     {
         const ProgressScope scope(kExportingText);

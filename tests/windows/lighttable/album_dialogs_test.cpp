@@ -104,6 +104,7 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     test::AnswerAlert(IDNO);
     EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
+    EXPECT_EQ(test::LastAlert().find("These files could not be copied"), 0) << "nothing was";
 
     // What isn't there yet is copied then, too, and people hear what another file has kept out.
     test::WhenModal([](HWND dialog) {
