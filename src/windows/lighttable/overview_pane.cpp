@@ -1,6 +1,7 @@
 #include "windows/lighttable/overview_pane.h"
 
 #include <algorithm>
+#include <chrono>
 #include <limits>
 #include <unordered_map>
 #include <utility>
@@ -101,14 +102,19 @@ void OverviewPane::FollowFolder() {
     if (GetChangeTime() != m_changeTime || IsVisibleFileChanged()) LoadFolder(false);
 }
 
-// The folder's time stays when a program writes into a file that is there.
-bool OverviewPane::IsVisibleFileChanged() const {
+// The folder's time stays when a program writes into a file that is there. Slow network disks
+// answer for a few files only in that time; the others have their turn next.
+bool OverviewPane::IsVisibleFileChanged() {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(10);
     const RECT view = ViewInContent();
-    for (size_t n = 0; n < m_files.size(); ++n) {
-        if (!DoRectsMeet(Pictures()[n].cellRect, view)) continue;
-        const std::optional<FileStatus> now = GetFileStatus(Pictures()[n].path);
-        if (now && (now->modified != m_files[n].modified || now->size != m_files[n].size))
-            return true;
+    for (size_t i = 0; i < m_files.size(); ++i) {
+        m_lastChecked = (m_lastChecked + 1) % m_files.size();
+        const PictureItem& picture = Pictures()[m_lastChecked];
+        if (!DoRectsMeet(picture.cellRect, view)) continue;
+        const ListedFile& before = m_files[m_lastChecked];
+        const std::optional<FileStatus> now = GetFileStatus(picture.path);
+        if (now && (now->modified != before.modified || now->size != before.size)) return true;
+        if (std::chrono::steady_clock::now() > end) break;
     }
     return false;
 }

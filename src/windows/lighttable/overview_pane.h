@@ -40,13 +40,14 @@ class OverviewPane : public PictureView {
     std::string PathOf(const ListedFile& file) const;
     PictureItem MakePicture(const ListedFile& file) const;
     std::optional<int64_t> GetChangeTime() const;
-    bool IsVisibleFileChanged() const;
+    bool IsVisibleFileChanged();
 
     TurnReader m_readTurns;
     std::string m_folder;
     std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
+    size_t m_lastChecked = 0;         // of these, by `IsVisibleFileChanged`
 };
 
 }  // namespace qm
