@@ -78,7 +78,8 @@ void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
     const double width = gCurrentImage.width, height = gCurrentImage.height;
     ResetFrameRect(frame, width, height);
     if (!folder.cropToScanFrame || folder.settingId == 0) return;
-    const DoubleRect& wanted = set.frameRect;
+    const DoubleRect wanted =
+        PlaceFrameOfSet(gPreferenceFile, folder.settingId, set, DescribeFramedPicture());
     const double left = std::clamp(wanted.x, 0.0, width);
     const double top = std::clamp(wanted.y, 0.0, height);
     const DoubleRect area{left, top, std::clamp(wanted.x + wanted.width, left, width) - left,

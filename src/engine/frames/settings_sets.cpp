@@ -1,5 +1,7 @@
 #include "engine/frames/settings_sets.h"
 
+#include <list>
+
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -52,11 +54,14 @@ std::string ProposeSettingsSetName(const ResourceFile& store) {
 }
 
 std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& name,
-                                       const FrameSettings& frame) {
+                                       const FrameSettings& frame, const FramedPicture& picture) {
     const std::optional<int32_t> old = FindResourceByName(store, kSettingsSetType, name);
     const int32_t id = old ? *old : NextSet(store);
+    ResourceBatch batch(store);
     const bool isStored = RememberNumber(store, kSettingsSetType, id) &&
-                          AddResource(store, kSettingsSetType, id, RecordBytes(frame), name);
+                          AddResource(store, kSettingsSetType, id, RecordBytes(frame), name) &&
+                          AddResource(store, kPictureOfSetType, id, RecordBytes(picture), "") &&
+                          batch.Commit();
     return isStored ? std::optional(id) : std::nullopt;
 }
 
@@ -82,6 +87,15 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
     ForgetFilmMeasurements(set);
     frame = set;
     return true;
+}
+
+DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
+                           const FramedPicture& picture) {
+    FramedPicture before;  // sets of earlier versions don't tell
+    ReadResourceRecord(store, kPictureOfSetType, id, before);
+    std::list frames{set};
+    FitFrames(frames, before, picture);
+    return frames.front().frameRect;
 }
 
 }  // namespace qm

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/geometry/double_rect.h"
+#include "engine/frames/stored_work.h"
 #include "engine/settings/resource_file.h"
 
 namespace qm {
@@ -14,6 +16,8 @@ namespace qm {
 struct FrameSettings;
 
 constexpr FourCharCode kSettingsSetType = MakeFourCharCode("Set1");
+// Under the id of its set: the `FramedPicture` on which the set was made.
+constexpr FourCharCode kPictureOfSetType = MakeFourCharCode("SPic");
 
 // What `filmChannelFactors` holds before anyone has measured the film.
 constexpr std::array<float, 3> kUnmeasuredFilmFactors{1, 1, 1};
@@ -26,11 +30,15 @@ std::vector<std::string> ListSettingsSets(const ResourceFile& store);
 std::string ProposeSettingsSetName(const ResourceFile& store);
 // Replaces a set of the same name: ask first. Answers its id, nothing when it couldn't be stored.
 std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& name,
-                                       const FrameSettings& frame);
+                                       const FrameSettings& frame,
+                                       const FramedPicture& picture = {});
 
 // Takes over everything but the output name and, with `keepGeometry`, the place of the frame.
 // False, and the frame unchanged, when the set is missing, damaged or of another version.
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
                      bool keepGeometry);
+// The place of its frame on a picture. Pictures of one size may say different resolutions.
+DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
+                           const FramedPicture& picture);
 
 }  // namespace qm

@@ -58,7 +58,8 @@ bool KeepUsedPreferences() {
         KeepRecords(*batch.Content(), [&](const ResourceEntry& record) {
             return record.type == kMaskType || record.type == kMotiveType ||
                    record.type == kGivenNumberType ||
-                   (record.type == kSettingsSetType && settings.Contains(record.id)) ||
+                   ((record.type == kSettingsSetType || record.type == kPictureOfSetType) &&
+                    settings.Contains(record.id)) ||
                    (record.type == kOptionSetType && options.Contains(record.id));
         });
         return true;

@@ -13,8 +13,10 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_picture.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/image/image_error.h"
 #include "engine/session/option_sets.h"
 #include "engine/settings/general_settings.h"
@@ -50,10 +52,10 @@ class HotFolderServerTest : public testing::Test {
     ~HotFolderServerTest() override { test::EndSession(); }
 
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
-    void Arrive(const std::string& name, int width = 80, int height = 40) {
+    void Arrive(const std::string& name, int width = 80, int height = 40, int resolution = 300) {
         test::TestPicture picture(width, height, 3, 8);
         std::ranges::fill(picture.samples, 120);
-        test::WriteTiff(File("in/" + name), picture);
+        test::WriteTiff(File("in/" + name), picture, resolution);
     }
     void ArriveWithTwoPages(const std::string& name) {
         Arrive(name);
@@ -433,6 +435,30 @@ TEST_F(HotFolderServerTest, KeepsOriginalsWhileTheDiskIsFullAndGoesOnWithWhatFit
     EXPECT_TRUE(server.Failures().empty());
     EXPECT_EQ(Names("out"), (NameList{"large.tif", "small.tif"}));
     umount2(disk.c_str(), MNT_DETACH);
+}
+
+// Other programs write other resolutions into pictures of one camera, or none.
+TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    frame.frameRect = {0.1, 0.05, 0.1, 0.05};  // 30 x 15 pixels of 300 dpi
+    const auto crop = [&](std::optional<int32_t> set, int width, int resolution) {
+        m_folder.settingId = set.value_or(0);
+        m_folder.cropToScanFrame = 1;
+        Arrive("a.tif", width, width / 2, resolution);
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, "a.tif", report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        const test::PlainPicture result = test::ReadPlainPicture(File("out/a.tif"));
+        std::filesystem::remove(File("out/a.tif"));
+        return std::pair(result.width, result.height);
+    };
+    const auto set = SaveSettingsSet(gPreferenceFile, "Shop", frame, {80, 40, 300, 300});
+    for (const int resolution : {72, 300, 600})
+        EXPECT_EQ(crop(set, 80, resolution), std::pair(30, 15)) << resolution;
+    EXPECT_EQ(crop(set, 160, 600), std::pair(60, 30)) << "a finer scan of the same page";
+    const auto old = SaveSettingsSet(gPreferenceFile, "Of an earlier version", frame);
+    EXPECT_EQ(crop(old, 80, 600), std::pair(20, 10)) << "as far as it lies on the picture";
 }
 
 // The options may have been saved after the calibration of a scanner.

@@ -131,6 +131,7 @@ TEST_F(SupportLogTest, WhatOthersNameOutlivesThePreferences) {
     EXPECT_TRUE(DeletePreferenceFiles());
     EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), mask);
     EXPECT_EQ(GetResourceName(gPreferenceFile, kSettingsSetType, *used), "Scans");
+    EXPECT_TRUE(ViewResource(gPreferenceFile, kPictureOfSetType, *used));
     EXPECT_FALSE(GetResourceName(gPreferenceFile, kSettingsSetType, *unused));
     EXPECT_GT(SaveSettingsSet(gPreferenceFile, "New", {}), unused);
     EXPECT_EQ(GetResourceIdByIndex(gSessionFile, kCloningType, 1), cloned);

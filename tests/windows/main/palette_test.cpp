@@ -9,6 +9,7 @@
 #include "dialogs/general_page.h"
 #include "dialogs/name.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
@@ -364,6 +365,10 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     });
     Choose(kSetList, 2);
     EXPECT_EQ(Text(kSetList), "Grey prints");
+    const auto set = FindResourceByName(gPreferenceFile, kSettingsSetType, "Grey prints");
+    const DoubleRect inOtherInches =
+        PlaceFrameOfSet(gPreferenceFile, set.value_or(0), CurrentFrame(), {600, 300, 100, 100});
+    EXPECT_EQ(inOtherInches.width, 3 * CurrentFrame().frameRect.width);
     Choose(kTypeList, 1);
     EXPECT_EQ(Text(kSetList), "Save");
     const DoubleRect place = {0.5, 0, 1, 1};

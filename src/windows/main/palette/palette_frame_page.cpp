@@ -295,7 +295,8 @@ void FramePage::SaveNewSettingsSet() {
     if (!name) return;
     const auto old = FindResourceByName(gPreferenceFile, kSettingsSetType, *name);
     if (old && !Confirm(kReplaceQuestion)) return;
-    const auto saved = SaveSettingsSet(gPreferenceFile, *name, CurrentFrame());
+    const auto saved =
+        SaveSettingsSet(gPreferenceFile, *name, CurrentFrame(), DescribeFramedPicture());
     if (!saved) {
         ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
     } else if (old == gGeneralSettings.internalDefaultSettingRsrcId) {
