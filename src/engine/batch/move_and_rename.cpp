@@ -63,6 +63,19 @@ std::vector<std::string> NameAll(const std::vector<std::string>& files, NewNames
     return result;
 }
 
+// Without extension, of the files in the folder that aren't to be renamed. Beside a file of another
+// kind a new number would make two photographs look like one.
+std::set<std::string> ListTakenNames(const std::string& folder,
+                                     const std::vector<std::string>& files) {
+    const std::set<std::string> own(files.begin(), files.end());
+    std::set<std::string> names;
+    for (const FolderEntry& entry : ListFolder(folder)) {
+        if (!own.contains(folder + entry.name))
+            names.insert(ToUpperAscii(SplitPath(entry.name).name));
+    }
+    return names;
+}
+
 // Whether each file finds its new name free when they are renamed one after the other.
 bool AreFreeInTurn(const std::vector<RenamedFile>& series) {
     std::set<std::string> before;
@@ -134,6 +147,8 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
         names = NewNames(settings.nameTemplate);
         for (const std::string& file : files) series.push_back({file, {}});  // named in its turn
     }
+    std::set<std::string> taken;
+    if (!staysInFolder) taken = ListTakenNames(target, files);
     int64_t before = 0;
 
     // A JPEG file that is listed itself doesn't go along with its raw file a second time.
@@ -163,10 +178,12 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
         for (int64_t number = 0; !name.empty(); ++number) {
             const std::string path = start + name;
             const bool isMove = settings.action != FileAction::kCopy;
+            const bool isTaken =
+                names.CountsOn() && taken.contains(ToUpperAscii(SplitPath(name).name));
             MoveResult moved = MoveResult::NameTaken;
             if (isMove && path == file) {
                 moved = MoveResult::Done;
-            } else if (IsFreeForAll(photograph, path)) {
+            } else if (!isTaken && IsFreeForAll(photograph, path)) {
                 moved = TransferPicture(file, path, isMove, progress, companionsOf(file));
             }
             if (moved == MoveResult::Done) {

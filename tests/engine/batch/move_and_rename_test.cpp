@@ -123,6 +123,15 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirNumber) {
     EXPECT_EQ(NamesOf(Run(files, name)), PreviewNewNames(files, name));
 }
 
+TEST_F(MoveAndRenameTest, NumbersLeadNoRawFileToTheJpegFileOfAnotherPhotograph) {
+    const Names first{Write("day1/IMG_1.JPG"), Write("day1/IMG_2.JPG")};
+    const Names second{Write("day2/IMG_3.CRW"), Write("day2/IMG_3.JPG"), Write("day2/IMG_4.CRW")};
+    EXPECT_EQ(NamesOf(Run(first, "%nWWild_%Ix02-0-01", FileAction::kMove)),
+              (Names{"Wild_00.JPG", "Wild_01.JPG"}));
+    EXPECT_EQ(NamesOf(Run(second, "%nWWild_%Ix02-0-01", FileAction::kMove)),
+              (Names{"Wild_02.CRW", "Wild_02.JPG", "Wild_03.CRW"}));
+}
+
 TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
     const std::string raw = Write("x.CRW"), other = Write("y.RAW");
     Write("x.thm");
