@@ -62,7 +62,8 @@ struct PrintAnswer {
     int first = 0;         // page; 0: all pages
     int last = 0;
     bool onlySelection = false;
-    PagePoint paper = {};  // mm; unchanged when empty
+    PagePoint paper = {};   // mm; unchanged when empty
+    bool inDialog = false;  // the page setup really opens, and is left with "OK"
 };
 void AnswerPrint(PrintAnswer answer);
 // Stands for the trash of the desktop until the end of the test. Without one there is no trash.

@@ -369,7 +369,8 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
     const bool wasEnabled = blocked && IsWindowEnabled(blocked);
     if (wasEnabled) EnableWindow(blocked, false);
     bool done = false;
-    QObject::connect(&dialog, &QDialog::finished, [&done] {
+    const QObject listener;  // ends with `done`, for the dialog may be run once more
+    QObject::connect(&dialog, &QDialog::finished, &listener, [&done] {
         done = true;
         WakeLoop();
     });

@@ -276,7 +276,8 @@ bool Printer::RunPageSetup(HWND owner) {
         test::PrintAnswer answer;
         if (!TakeAnswer(Test().prints, &answer)) return false;
         if (answer.paper.x > 0) SetPaperSize(answer.paper);
-        return true;
+        if (!answer.inDialog) return true;
+        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(OpenQtDialog())->accept(); });
     }
     const ChosenPaper paper(m_state->printer);
     QPageSetupDialog dialog(&m_state->printer, WidgetOf(GetTopWindow(owner)));

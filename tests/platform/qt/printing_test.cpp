@@ -90,6 +90,14 @@ TEST(Printing, PrintDialogsAnswerWhatWasPrepared) {
     EXPECT_NEAR(printer.PaperSize().y, 150, 0.2);
 }
 
+// The dialog is run a second time, unseen, to hand over what was chosen.
+TEST(Printing, ThePageSetupKeepsThePaper) {
+    Printer printer;
+    test::AnswerPrint({.paper = {297, 210}, .inDialog = true});
+    ASSERT_TRUE(printer.RunPageSetup(nullptr));
+    EXPECT_NEAR(printer.PaperSize().x, 297, 0.2);
+}
+
 // Everything lies within a tenth of a millimetre of its place, and pictures keep each sample.
 TEST(Printing, PaperShowsWhatWasDrawn) {
     const test::TempFolder folder;
