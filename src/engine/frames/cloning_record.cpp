@@ -91,9 +91,34 @@ bool ReadStroke(FieldReader& reader, CloneStroke& stroke) {
     return true;
 }
 
-int32_t Stretch(int32_t value, double factor, int32_t largest) {
+int32_t Round(double value, int32_t largest) {
     const double limit = largest;
-    return static_cast<int32_t>(std::lround(std::clamp(value * factor, -limit, limit)));
+    return static_cast<int32_t>(std::lround(std::clamp(value, -limit, limit)));
+}
+
+int32_t Stretch(int32_t value, double factor, int32_t largest) {
+    return Round(value * factor, largest);
+}
+
+bool IsPlace(const DoubleRect& rect) {
+    return std::isfinite(rect.x) && std::isfinite(rect.y) && std::isfinite(rect.width) &&
+           std::isfinite(rect.height) && rect.width > 0 && rect.height > 0;
+}
+
+// Its strokes stay on the same pixels of the picture.
+void FollowFrame(Cloning& cloning, const DoubleRect& frame) {
+    if (!IsPlace(cloning.frameRect) || !IsPlace(frame)) return;
+    const double x = std::round((cloning.frameRect.x - frame.x) * kCloneUnitsPerInch);
+    const double y = std::round((cloning.frameRect.y - frame.y) * kCloneUnitsPerInch);
+    cloning.frameRect = frame;
+    if (x == 0 && y == 0) return;
+    constexpr int32_t kFarthest = std::numeric_limits<int32_t>::max();
+    for (CloneStroke& stroke : cloning.strokes) {
+        for (CloneStamp& stamp : stroke.stamps) {
+            for (POINT* place : {&stamp.target, &stamp.source})
+                *place = {Round(place->x + x, kFarthest), Round(place->y + y, kFarthest)};
+        }
+    }
 }
 
 }  // namespace
@@ -138,7 +163,9 @@ bool HasCloning(const FrameSettings& frame) { return frame.cloningRecordId >= kF
 std::optional<Cloning> LoadCloning(const FrameSettings& frame) {
     if (!HasCloning(frame)) return std::nullopt;
     const auto data = ViewResource(gSessionFile, kCloningType, frame.cloningRecordId);
-    return data ? ReadCloningRecord(*data) : std::nullopt;
+    std::optional<Cloning> cloning = data ? ReadCloningRecord(*data) : std::nullopt;
+    if (cloning) FollowFrame(*cloning, frame.frameRect);
+    return cloning;
 }
 
 std::optional<DoubleRect> FindClonedFrame(const FrameSettings& frame) {
@@ -148,10 +175,7 @@ std::optional<DoubleRect> FindClonedFrame(const FrameSettings& frame) {
     FieldReader reader(*data);
     reader.Skip(sizeof(int32_t));
     const DoubleRect rect = ReadRect(reader);
-    const bool isPlace = std::isfinite(rect.x) && std::isfinite(rect.y) &&
-                         std::isfinite(rect.width) && std::isfinite(rect.height) &&
-                         rect.width > 0 && rect.height > 0;
-    return isPlace && !reader.Failed() ? std::optional(rect) : std::nullopt;
+    return IsPlace(rect) && !reader.Failed() ? std::optional(rect) : std::nullopt;
 }
 
 bool StoreCloning(FrameSettings& frame, const Cloning& cloning) {

@@ -74,7 +74,8 @@ std::optional<Cloning> ReadCloningRecord(std::span<const uint8_t> data);
 // --- The records of frames -------------------------------------------------------------------
 
 bool HasCloning(const FrameSettings& frame);
-// Nothing when the frame has none, or its record is missing.
+// Nothing when the frame has none, or its record is missing. The strokes lie where they were
+// painted on the picture, wherever the frame has gone since.
 std::optional<Cloning> LoadCloning(const FrameSettings& frame);
 // Where the frame was when it was retouched. Nothing when its record is missing or damaged.
 std::optional<DoubleRect> FindClonedFrame(const FrameSettings& frame);

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstring>
 #include <list>
+#include <memory>
 #include <utility>
 
 #include "engine/base/geometry/rects.h"
@@ -47,11 +48,17 @@ class KeptRows {
     }
 };
 
-// The whole preview as a job, so that masks and places count from its first pixel.
+// The whole preview as a job, so that masks and places count from its first pixel. Cloned pixels
+// still count from the frame.
 ImageJob MakeFrameJob(const PreviewPicture& picture, const FrameSettings& settings) {
     FrameSettings frame = settings;
     frame.frameRect = picture.area;
-    return MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
+    ForgetCloning(frame);
+    ImageJob job =
+        MakeImageJob(frame, ImagePurpose::Output, SIZE{picture.Width(), picture.Height()});
+    if (std::optional<Cloning> cloning = LoadCloning(settings))
+        job.cloning = std::make_shared<const Cloning>(std::move(*cloning));
+    return job;
 }
 
 // A frame without corrections over the whole preview; `film` may be null.

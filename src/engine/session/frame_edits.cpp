@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/geometry/rects.h"
 #include "engine/base/session_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/cloning_record.h"
@@ -15,6 +16,7 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/tone_points.h"
+#include "engine/retouch/cloning/clone_painter.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
@@ -45,11 +47,14 @@ void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
     frame.lockPixelDimension = 1;
 }
 
+// What was retouched on the picture, as far as the other frame has it.
 void CopyCloning(const FrameSettings& from, FrameSettings& to) {
+    const std::optional<DoubleRect> retouched = FindClonedFrame(from);
+    to.cloningRecordId = from.cloningRecordId;
+    std::optional<Cloning> cloning = LoadCloning(to);
     ForgetCloning(to);
-    std::optional<Cloning> cloning = LoadCloning(from);
-    if (!cloning) return;
-    cloning->frameRect = to.frameRect;
+    if (!retouched || !cloning || !DoRectsMeet(*retouched, to.frameRect)) return;
+    RemoveCutStrokes(*cloning, *retouched);
     StoreCloning(to, *cloning);
 }
 

@@ -18,6 +18,7 @@
 #include "engine/image/progress.h"
 #include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
+#include "engine/retouch/cloning/clone_painter.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
@@ -292,15 +293,18 @@ void CorrectRedEyes() {
 void ClonePixels() { RunPixelCloningDialog(GetMainWindow()); }
 
 void GuardClonedPixels() {
-    constexpr int kDeletesCloning = 43101;
+    constexpr int kDeletesCutStrokes = 43101;
     static bool isAsking = false;
     FrameSettings& frame = CurrentFrame();
     if (isAsking || gToolDialogOpen || !HasCloning(frame) || IsKeyDown(VK_LBUTTON)) return;
     const auto retouched = FindClonedFrame(frame);
     if (!retouched || IsSamePlace(*retouched, frame.frameRect)) return;
+    std::optional<Cloning> cloning = LoadCloning(frame);
+    if (!cloning) return;
+    const bool isCut = RemoveCutStrokes(*cloning, *retouched);
     const ScopedValue asking(isAsking, true);
-    if (Confirm(kDeletesCloning)) {
-        ForgetCloning(frame);
+    if (!isCut || Confirm(kDeletesCutStrokes)) {
+        StoreCloning(frame, *cloning);
     } else {
         const FrameSettings& before = FrameSnapshot();
         PlaceFrame(frame, *retouched);
@@ -311,7 +315,7 @@ void GuardClonedPixels() {
             frame.fineRotation = before.fineRotation;
         }
     }
-    ShowChangedFrames();
+    if (isCut) ShowChangedFrames();
 }
 
 void ShowFrameOnFullScreen() {

@@ -29,7 +29,8 @@ class FrameEdits : public testing::Test {
         FrameSettings frame;
         StoreText(frame.redEyeName, "Red_Eye.1");
         PlaceFrame(frame, {1, 1, 1, 1});
-        EXPECT_TRUE(StoreCloning(frame, {.frameRect = {1, 1, 1, 1}}));
+        const CloneStroke stroke{{.width = 100, .height = 100}, {{{800, 900}, {1000, 700}}}};
+        EXPECT_TRUE(StoreCloning(frame, {.frameRect = {1, 1, 1, 1}, .strokes = {stroke}}));
         EXPECT_TRUE(
             WriteMaskRecord(kRedEyeType, 1, "Red_Eye.1", {Region(RECT{0, 0, 5, 5}), {0, 0, 9, 9}}));
         frames = {frame};
@@ -43,15 +44,19 @@ class FrameEdits : public testing::Test {
 };
 
 TEST_F(FrameEdits, CopiesHaveTheirOwnRecordsAndShareMasks) {
-    const FrameSettings& copy = DuplicateFrame(frames, preview, {300, 200});
+    const FrameSettings& copy = DuplicateFrame(frames, preview, {150, 150});
     EXPECT_EQ(frames.front().cloningRecordId, 128);  // the original stays in front
     EXPECT_EQ(copy.cloningRecordId, 129);
     EXPECT_EQ(FindClonedFrame(copy), copy.frameRect);
     EXPECT_EQ(GetResourceName(gSessionFile, kCloning, 129), "PixelCloning_129");
+    // The same pixels of the picture.
+    EXPECT_EQ(LoadCloning(copy)->strokes[0].stamps[0].target, (POINT{200, 300}));
+    // Another print on the same scan.
+    EXPECT_FALSE(HasCloning(DuplicateFrame(frames, preview, {300, 200})));
 }
 
 TEST_F(FrameEdits, RecordsStayAsLongAsAFrameCanComeBack) {
-    DuplicateFrame(frames, preview, {300, 200});
+    DuplicateFrame(frames, preview, {150, 150});
     gFrameList = frames;
     const auto remove = [] {
         SaveFrameSnapshot();
@@ -106,7 +111,7 @@ TEST_F(FrameEdits, CorrectionsGoToAnotherPlace) {
     StoreText(from.maskName, "mask");
     ChooseSharpenMode(from, SharpenMode::AutoDescreenRetainText);
     FrameSettings plain;
-    PlaceFrame(plain, {3, 1, 1, 1}, 0.2);
+    PlaceFrame(plain, {1.5, 1, 1, 1}, 0.2);
     plain.rotation = 1;
 
     FrameSettings some = plain;
