@@ -71,7 +71,8 @@ std::vector<FramePreset> ListFramePresets(double width, double height, int32_t d
     } else if (longer > 1.4 && shorter > 0.9) {
         presets.push_back({kSlides35mm, kSlideWindow});
     }
-    if (longer > 8.6) presets.push_back({kFilmStrip35mm, {35, 24}, false, true});
+    // Two pictures of a strip.
+    if (longer > 2.9) presets.push_back({kFilmStrip35mm, {35, 24}, false, true});
     if (longer > 2.2) presets.push_back({kSlide6x45, {56, 42}});
     if (shorter > 2.3) presets.push_back({kSlide6x6, {56, 56}});
     if (longer > 2.8) presets.push_back({kSlide6x7, {56, 69}});

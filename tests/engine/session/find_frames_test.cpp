@@ -279,7 +279,7 @@ TEST(FramePresets, OfferWhatFitsOnTheOriginal) {
     for (const EntriesCase& c :
          {EntriesCase{1.5, 1, {43311, 0, 43321}}, EntriesCase{1, 0.5, {0, 43321}},
           EntriesCase{9, 12, {43310, 43311, 43312, 43313, 43314, 43315, 0, 43321}},
-          EntriesCase{9, 1.4, {43311, 43312, 43313, 43315, 0, 43321}}}) {
+          EntriesCase{6, 1.4, {43311, 43312, 43313, 43315, 0, 43321}}}) {
         std::vector<int> texts;
         for (const FramePreset& preset : ListFramePresets(c.width, c.height, 0, 0))
             texts.push_back(preset.text);
