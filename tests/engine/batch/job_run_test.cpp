@@ -690,6 +690,34 @@ TEST_F(JobRunTest, FollowsPicturesWhoseNamesOthersGet) {
     EXPECT_EQ(gJob->entries[0].path, File("2026/2.tif"));
 }
 
+// Two children whose names were confused: each finished portrait must show the one that it names.
+TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
+    const auto rename = [&](const char* from, const char* to) {
+        std::filesystem::rename(File(from), File(to));
+        FollowRenamedFiles({{File(from), File(to)}});
+    };
+    for (const char* const name : {"first", "second"}) {
+        Open(std::string(name) + ".tif");
+        if (!gJob) gJob = MakeJob();
+        NameAfterPicture(CurrentFrame(), gFrameSource);
+        AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    }
+    StoreText(AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile)).Frame().outputName,
+              "Typed");
+    ASSERT_TRUE(SaveJob(*gJob, "Class"));
+    rename("first.tif", "x.tif");
+    rename("second.tif", "first.tif");
+    rename("x.tif", "second.tif");
+    const auto saved = OpenJob("Class", {});
+    ASSERT_TRUE(saved);
+    for (const Job& job : {*gJob, *saved}) {
+        EXPECT_EQ(job.entries[0].path, File("second.tif"));
+        EXPECT_EQ(job.entries[0].OwnName(), "second");
+        EXPECT_EQ(job.entries[1].OwnName(), "first");
+        EXPECT_EQ(job.entries[2].OwnName(), "Typed");
+    }
+}
+
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     const auto photograph = [&](const std::string& taken) {
         TiffDirectory tags;

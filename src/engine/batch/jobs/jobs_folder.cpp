@@ -13,6 +13,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
@@ -70,17 +71,23 @@ const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
     return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
 });
 
+// A file that is named after its picture must show whom that name means now.
+void MoveEntry(JobEntry& entry, const std::string& path) {
+    FollowPictureName(entry.Frame(), SplitPath(entry.path).name, SplitPath(path).name);
+    entry.path = path;
+}
+
 // Whether any of them has its picture elsewhere now.
 bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed) {
     bool hasMoved = false;
     for (JobEntry& entry : entries) {
         if (!entry.HasFile()) continue;
-        std::string path = renamed.Follow(entry.path);
+        const std::string path = renamed.Follow(entry.path);
         // Another memory card may have had its picture there.
         const bool isSame =
             path == entry.path || path.size() > kLongestJobPath || !MayBePhotographOf(entry, path);
         if (isSame) continue;
-        entry.path = std::move(path);
+        MoveEntry(entry, path);
         hasMoved = true;
     }
     return hasMoved;
@@ -148,7 +155,7 @@ class PictureFinder {
     // The entry needs what is stored for its picture.
     static void Move(JobEntry& entry, const std::string& path) {
         MovePictureStore(entry.path, path);
-        entry.path = path;
+        MoveEntry(entry, path);
     }
 
     const AskForPicture& m_ask;

@@ -16,6 +16,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/image/progress.h"
 #include "engine/session/host_identity.h"
+#include "engine/source/rename_follower.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
@@ -127,6 +128,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void Start();
     void KeepAfterAWhile(const std::function<void()>& keep);
 
+    const RenameFollower m_renames{[this](const RenamedPaths&) { Refresh(); }};
     std::string m_startText;  // what the button is called
     DroppedContent m_dropped;
     std::chrono::steady_clock::time_point m_keptAt;
