@@ -234,7 +234,7 @@ bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels) {
     const double shown = old.width / old.height;
     if (isSame(now / shown)) return false;       // only the noted size was another one
     const double aspect = shown * now / before;  // a person may have stretched it
-    if (old != frame->pageRectMm) {
+    if (old != frame->pageRectMm || frame->croppingMode) {
         frame->pictureRectMm = ExtendRectToAspect(frame->pageRectMm, aspect, true);
     } else {
         const LayoutFrame* const slot = layout.LinkedFrameOf(*frame);

@@ -56,8 +56,8 @@ void TurnSelectedFrames(PageLayout& layout, int page, int quarterTurns, bool mir
 bool ReplaceFramePicture(PageLayout& layout, uint32_t slot, uint32_t picture,
                          const SlotFitting& fitting);
 // For a file that was turned, cropped or replaced after its picture was placed: `pixels` is what it
-// has now. Nothing is stretched. What showed whole stays whole, and what was cropped fills its
-// frame. False when that changes nothing on the page.
+// has now. Nothing is stretched. What showed whole stays whole, and what was cropped, or has an
+// exact size, fills its frame. False when that changes nothing on the page.
 bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels);
 // For a file whose pixels were turned, so that it needs other turns than before to stand upright:
 // it stands on the page as before. False when it needs the same.

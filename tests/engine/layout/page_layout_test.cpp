@@ -90,8 +90,18 @@ TEST(PageLayout, PicturesWhoseFilesHaveOtherProportionsAreNotStretched) {
         ExpectRect(layout.FindFrame(number)->pictureRectMm, test.newPicture);
         EXPECT_EQ(layout.FindFrame(number)->pictureSize, test.pixels);
     }
-    // In a place of a template it gets as large as the place allows.
+    // A print of an exact size keeps it.
     PageLayout layout;
+    LayoutFrame exact = Picture(whole);
+    exact.pictureSize = {300, 200};
+    exact.croppingMode = true;
+    const uint32_t print = AppendFrame(layout, exact);
+    EXPECT_TRUE(TakePictureSize(layout, print, {300, 190}));
+    ExpectRect(layout.FindFrame(print)->pageRectMm, whole);
+    ExpectRect(layout.FindFrame(print)->pictureRectMm, {40 - 600. / 19, 10, 1200. / 19, 40});
+
+    // In a place of a template it gets as large as the place allows.
+    layout = {};
     const uint32_t slot = AppendFrame(layout, Slot({0, 0, 60, 60}));
     LayoutFrame frame = Picture(whole);
     frame.pictureSize = {300, 200};
