@@ -90,8 +90,11 @@ ImageError TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     m_tiff.emplace(*file, std::move(*main));
 
     const IfdEntry* profile = m_tiff->MainIfd().Find(kTagIccProfile);
-    if (profile && profile->ByteSize() <= kMaxProfileSize)
+    if (profile && profile->ByteSize() <= kMaxProfileSize) {
         m_embeddedProfile = file->ReadEntryValue(*profile);
+        // Cut off behind its pixels, the picture would have other colours.
+        if (m_embeddedProfile.empty() && profile->ByteSize() > 0) return kReadBadData;
+    }
     // Files of one scanner carry a profile that doesn't describe their pixels.
     if ((HasFileExtension(m_path, "dt") || HasFileExtension(m_path, "_dt")) &&
         GetEmbeddedProfileName().starts_with("ZIvudi"))

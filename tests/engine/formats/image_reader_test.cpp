@@ -325,6 +325,22 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
     }
 }
 
+// Many programs write the profile behind the pixels.
+TEST(TiffReader, RefusesAFileThatWasCutOffInItsProfile) {
+    TiffDirectory tags;
+    tags.SetTag(kTagIccProfile, kTiffUndefined, 8, std::vector<uint8_t>(8, 7));
+    std::vector<uint8_t> file;
+    AppendPicture(file, tags, 10, 0);
+    const std::vector<uint8_t> entry{0x73, 0x87, kTiffUndefined, 0, 8, 0, 0, 0};
+    const auto position = std::ranges::search(file, entry).end() - file.begin();
+    for (const uint32_t bytesLeft : {8u, 7u}) {
+        WriteField(std::span(file), static_cast<size_t>(position),
+                   static_cast<uint32_t>(file.size()) - bytesLeft);
+        TiffReader reader(MakeMemorySource(file), "", false);
+        EXPECT_EQ(reader.ReadImageInfo(nullptr), bytesLeft == 8 ? kNoImageError : kReadBadData);
+    }
+}
+
 TEST(JpegHeader, TakesProfilesOnlyWhole) {
     const auto chunk = [](int number, int count) {
         std::vector<uint8_t> bytes{0xFF, kJpegApp2, 0, 18};
