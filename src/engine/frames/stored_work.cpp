@@ -31,16 +31,26 @@ bool IsFrameOfSomeKind(FourCharCode type) {
 
 static_assert(sizeof(FramedPicture) == 16);  // as it is stored
 
-// Another size in pixels is another picture: nobody knows where its frames belong.
-bool HasOtherInches(const FramedPicture& before, const FramedPicture& picture) {
-    return before.width == picture.width && before.height == picture.height &&
-           before.xResolution > 0 && before.yResolution > 0 &&
-           (before.xResolution != picture.xResolution || before.yResolution != picture.yResolution);
-}
+struct Stretching {
+    double x = 1;
+    double y = 1;
+};
 
-void StretchFrame(FrameSettings& frame, const FramedPicture& before, const FramedPicture& picture) {
-    StretchFrame(frame, static_cast<double>(before.xResolution) / picture.xResolution,
-                 static_cast<double>(before.yResolution) / picture.yResolution);
+// How the picture's inches have changed: other programs write another resolution, or resize the
+// picture and round its sides. In other proportions nobody knows where its frames belong.
+std::optional<Stretching> FindStretching(const FramedPicture& before,
+                                         const FramedPicture& picture) {
+    if (std::min({before.width, before.height, before.xResolution, before.yResolution}) <= 0)
+        return std::nullopt;
+    const int64_t difference =
+        int64_t{before.width} * picture.height - int64_t{before.height} * picture.width;
+    if (std::abs(difference) > std::max(before.width, before.height)) return std::nullopt;
+    const auto ratio = [](double width, double resolution, double newWidth, double newResolution) {
+        return newWidth / newResolution / (width / resolution);
+    };
+    return Stretching{
+        ratio(before.width, before.xResolution, picture.width, picture.xResolution),
+        ratio(before.height, before.yResolution, picture.height, picture.yResolution)};
 }
 
 // Also the one that tells whether anybody has worked on the picture.
@@ -58,8 +68,7 @@ bool ChangeStoredFrames(ResourceFile& store, const std::function<void(FrameSetti
     });
 }
 
-bool StretchStoredCloning(ResourceFile& store, const FramedPicture& before,
-                          const FramedPicture& picture) {
+bool StretchStoredCloning(ResourceFile& store, const Stretching& stretching) {
     std::vector<int32_t> ids;
     for (int index = 1; index <= CountResources(store, kCloningType); ++index) {
         ids.push_back(GetResourceIdByIndex(store, kCloningType, index).value_or(0));
@@ -68,8 +77,7 @@ bool StretchStoredCloning(ResourceFile& store, const FramedPicture& before,
         const auto data = ViewResource(store, kCloningType, id);
         std::optional<Cloning> cloning = data ? ReadCloningRecord(*data) : std::nullopt;
         if (!cloning) continue;
-        StretchCloning(*cloning, static_cast<double>(before.xResolution) / picture.xResolution,
-                       static_cast<double>(before.yResolution) / picture.yResolution);
+        StretchCloning(*cloning, stretching.x, stretching.y);
         const std::string name = GetResourceName(store, kCloningType, id).value_or("");
         if (!AddResource(store, kCloningType, id, WriteCloningRecord(*cloning), name)) return false;
     }
@@ -84,9 +92,11 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
     const bool isKnown = ReadResourceRecord(store, kPictureType, kPictureId, before);
     if (isKnown && before == picture) return true;
     ResourceBatch batch(store);
-    if (isKnown && HasOtherInches(before, picture)) {
-        const auto stretch = [&](FrameSettings& frame) { StretchFrame(frame, before, picture); };
-        if (!ChangeStoredFrames(store, stretch) || !StretchStoredCloning(store, before, picture))
+    if (const auto stretching = isKnown ? FindStretching(before, picture) : std::nullopt) {
+        const auto stretch = [&](FrameSettings& frame) {
+            StretchFrame(frame, stretching->x, stretching->y);
+        };
+        if (!ChangeStoredFrames(store, stretch) || !StretchStoredCloning(store, *stretching))
             return false;
     }
     return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
@@ -100,8 +110,9 @@ bool RenameStoredFrames(ResourceFile& store, const std::string& before, const st
 
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture) {
-    if (!HasOtherInches(before, picture)) return;
-    for (FrameSettings& frame : frames) StretchFrame(frame, before, picture);
+    const std::optional<Stretching> stretching = FindStretching(before, picture);
+    if (!stretching) return;
+    for (FrameSettings& frame : frames) StretchFrame(frame, stretching->x, stretching->y);
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {

@@ -29,8 +29,9 @@ struct FramedPicture {
 
     bool operator==(const FramedPicture&) const = default;
 };
-// Other programs can write another resolution into the same picture. Frames, which are kept in
-// inches, would then lie elsewhere: this brings all of them to the picture as it is now.
+// Other programs can write another resolution into the same picture, or resize it. Frames, which
+// are kept in inches, would then lie elsewhere: this brings all of them to the picture as it is
+// now.
 bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture);
 // Frames that are named after their picture follow its new name. Both are without an extension.
 bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name);

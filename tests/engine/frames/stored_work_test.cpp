@@ -11,8 +11,8 @@
 namespace qm {
 namespace {
 
-// Other programs write another resolution into a picture without changing its pixels.
-TEST(StoredWork, KeepsFramesOnTheirPixelsWhenThePictureGetsAnotherResolution) {
+// Other programs write another resolution into a picture, or resize it.
+TEST(StoredWork, KeepsFramesInTheirPlaceWhenThePictureGetsAnotherSize) {
     const test::TempFolder folder;
     ResourceFile store;
     ASSERT_TRUE(store.Open(folder.File("store.prf")));
@@ -48,9 +48,13 @@ TEST(StoredWork, KeepsFramesOnTheirPixelsWhenThePictureGetsAnotherResolution) {
     check(0.5, 0.25);
     ASSERT_TRUE(FitStoredFrames(store, picture));
     check(1, 1);
-    // Other pixels: nobody knows where frames belong.
     ASSERT_TRUE(FitStoredFrames(store, {1500, 1200, 150, 150}));
     check(1, 1);
+    ASSERT_TRUE(FitStoredFrames(store, {1001, 801, 300, 300}));  // sides are rounded
+    check(1001 / 3000.0, 801 / 2400.0);
+    // Cut off: nobody knows where frames belong.
+    ASSERT_TRUE(FitStoredFrames(store, {1001, 790, 300, 300}));
+    check(1001 / 3000.0, 801 / 2400.0);
 }
 
 TEST(StoredWork, FramesThatAreNamedAfterTheirPictureFollowItsNewName) {
