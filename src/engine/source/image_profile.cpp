@@ -113,6 +113,13 @@ void AssignChosenProfile(int32_t kind, const std::string& path) {
     }
 }
 
+// Other programs embed profiles and remove them; what was chosen before doesn't hold then.
+bool IsChoiceForThisFile(int32_t kind) {
+    const bool hasOwn = !gCurrentImage.profile.embedded.GetDescription().empty();
+    if (static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded) return hasOwn;
+    return !hasOwn || GetInputMode(gGeneralSettings, gOriginalKind.transparent) != kEmbeddedInput;
+}
+
 // Other runs of the program and edited entries of jobs work with copies of the stores. What is kept
 // for the person's next session isn't theirs.
 bool IsBorrowedSession() {
@@ -144,7 +151,7 @@ bool UseKeptAnswer(const ResourceFile& store) {
     const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
     const ProfileAnswer question = DescribeProfileQuestion();
     if (!answer || answer->inputMode != question.inputMode ||
-        answer->inputProfile != question.inputProfile)
+        answer->inputProfile != question.inputProfile || !IsChoiceForThisFile(answer->kind))
         return false;
     AssignChosenProfile(answer->kind, answer->profile);
     return true;
@@ -286,6 +293,7 @@ bool ReadCurrentImageXml() {
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
     if (mode != kProfileInput && mode != kEmbeddedInput) return true;
+    if (!IsChoiceForThisFile(record.inputProfileKind)) return false;
     AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
     return true;
 }

@@ -816,6 +816,28 @@ TEST_F(ImageSourceTest, MakesNoImageWhileTheChosenProfileIsAway) {
     EXPECT_TRUE(canBeMade());
 }
 
+TEST_F(ImageSourceTest, AProfileThatAnotherProgramEmbedsTakesThePlaceOfTheChosenOne) {
+    StoreText(WritableGeneralSettings().cmsProfileInternal,
+              SaveProfile("working.icc", StandardSpace::kWideRgb));
+    WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
+    ProfileChooser chooser;
+    chooser.chosen = ColorProfile(SaveProfile("chosen.icc", StandardSpace::kSrgb));
+    const std::string path = m_home.Folder().File("one.tif");
+    const auto openWith = [&](std::vector<uint8_t> profile) {
+        test::TestPicture picture(20, 10, 3, 8);
+        picture.profile = std::move(profile);
+        test::WriteTiff(path, picture);
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
+                  SourceStart::kStarted);
+        return gCurrentImage.profile.kind;
+    };
+    const auto own = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
+    EXPECT_EQ(openWith(own), ImageProfileKind::kEmbedded);
+    EXPECT_EQ(openWith({}), ImageProfileKind::kFile) << "removed: the person is asked";
+    EXPECT_EQ(openWith(own), ImageProfileKind::kEmbedded);
+    EXPECT_EQ(chooser.asked.size(), 1u);
+}
+
 TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
     const auto write = [this](const char* name, const char* taken) {
         TiffDirectory tags;
@@ -826,6 +848,7 @@ TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
     const std::string path = write("a.tif", "2026:12:27 08:00:00");
     const std::string other = write("b.tif", "2026:12:27 09:00:00");
     ASSERT_TRUE(SourceOpenImage(path, true));
+    SetAssignedInputProfile({}, ImageProfileKind::kNone);
     EXPECT_TRUE(WriteCurrentImageXml());
     // Another run, and a job whose entry is edited, work with copies of the stores.
     const std::string preferences = gPreferenceFile.Path();
