@@ -112,6 +112,27 @@ bool IsBesideOther(const PictureIdentity& recorded, const PictureIdentity& pictu
     });
 }
 
+// Pictures of a series may have one time. When another program has closed a gap in their numbers,
+// only the content tells whose work is meant. While a picture and its backup are both there, each
+// has its own.
+bool BelongsToOther(const PictureIdentity& recorded, const PictureIdentity& picture,
+                    const std::vector<KnownStore>& stores) {
+    const auto isRenamed = [&](const PictureIdentity& other) {
+        return RemovePathFileName(other.path) == RemovePathFileName(picture.path) &&
+               (other.path == picture.path || IsMissing(other.path) ||
+                HasLostPlaceToOther(other, stores));
+    };
+    const auto holdsWork = [](const std::string& name) {
+        ResourceFile file;
+        return file.OpenReadOnly(GetStorePath(name)) && HoldsWork(file);
+    };
+    return !HaveSameContent(recorded, picture) &&
+           std::ranges::any_of(stores, [&](const KnownStore& store) {
+               return HaveSameContent(store.picture, picture) && isRenamed(store.picture) &&
+                      holdsWork(store.name);
+           });
+}
+
 Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& picture,
                           const std::vector<KnownStore>& stores) {
     if (store.IsNameless()) {
@@ -119,6 +140,8 @@ Likeness CompareWithStore(const KnownStore& store, const PictureIdentity& pictur
         return hasName ? Likeness::kNameOnly : Likeness::kNone;
     }
     const Likeness likeness = ComparePictures(store.picture, picture);
+    if (likeness >= Likeness::kFormerPlace && BelongsToOther(store.picture, picture, stores))
+        return Likeness::kPlaceOnly;
     if (likeness != Likeness::kNone || !HaveSameContent(store.picture, picture) ||
         (!HasLostPlaceToOther(store.picture, stores) &&
          !IsBesideOther(store.picture, picture, stores)))

@@ -17,6 +17,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/mask_drawing.h"
+#include "engine/frames/stored_work.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/picture_copier.h"
 #include "engine/settings/session_stores.h"
@@ -239,6 +240,40 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another picture";
          },
          "disk/a.tif"},
+        {"one of its series goes to the trash, and another program closes the gap", kMorning,
+         [](auto& person) {
+             for (const char* const other : {"card/0.tif", "card/b.tif"}) {
+                 person.TakePicture(other, kMorning);
+                 ASSERT_TRUE(person.Open(other));
+                 person.MakeFrame();
+             }
+             person.MoveElsewhere("card/0.tif", "trash/0.tif");
+             person.MoveElsewhere("card/a.tif", "card/0.tif");
+             person.MoveElsewhere("card/b.tif", "card/a.tif");
+         },
+         "card/0.tif"},
+        {"retouched by another program, and then brought back from its backup", kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card/a.tif"), person.File("card/backup.tif"));
+             ASSERT_TRUE(person.Open("card/backup.tif"));
+             person.MakeFrame();
+             person.TakePicture("card/a.tif", kMorning);
+             ASSERT_TRUE(person.Open("card/a.tif"));
+             EXPECT_EQ(gFrameList.size(), 3u);
+             fs::copy_file(person.File("card/backup.tif"), person.File("card/a.tif"),
+                           fs::copy_options::overwrite_existing);
+         },
+         "card/a.tif"},
+        {"retouched by another program, and then deleted in favour of its backup", kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card/a.tif"), person.File("card/backup.tif"));
+             ASSERT_TRUE(person.Open("card/backup.tif"));
+             RememberUntouchedFrame(gSessionFile, CurrentFrame());
+             person.TakePicture("card/a.tif", kMorning);
+             ASSERT_TRUE(person.Open("card/a.tif"));
+             fs::rename(person.File("card/backup.tif"), person.File("card/a.tif"));
+         },
+         "card/a.tif"},
         {"copied into an album, and both are worked on", kMorning,
          [](auto& person) {
              person.CopyOnLightTable("card/a.tif", "album/a.tif");
