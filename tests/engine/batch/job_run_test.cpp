@@ -113,9 +113,11 @@ TEST_F(JobRunTest, KeepsTheEndsOfLongNames) {
         AddEntry(job, MakeDroppedEntry(frame, File(beginning + end)));
     }
     std::vector<std::string> ends;
-    for (const PlannedFile& file : PlanJob(job, ChooseAllEntries(job)))
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    for (const PlannedFile& file : plan)
         ends.push_back(file.path.substr(File("out/").size() + beginning.size()));
     EXPECT_EQ(ends, (std::vector<std::string>{"-1.tif", "-2.tif", "-2_1.tif"}));
+    EXPECT_EQ(PlanJob(job, {2}, true)[0].path, plan[2].path) << "it would replace the other's file";
 }
 
 TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {

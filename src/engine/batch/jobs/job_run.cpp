@@ -135,9 +135,13 @@ EntryChoice ChooseAllEntries(const Job& job) {
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again) {
     std::vector<PlannedFile> plan;
     TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
-    for (const size_t place : chosen) {
+    const size_t end = chosen.empty() ? 0 : chosen.back() + 1;
+    for (size_t place = 0; place < end; ++place) {
         const JobEntry& entry = job.entries[place];
-        if (!IsToBeWritten(entry) && !again) continue;
+        const bool isPlanned =
+            std::ranges::binary_search(chosen, place) && (again || IsToBeWritten(entry));
+        // Of namesakes, each keeps its name in whichever run it is written.
+        if (!isPlanned && !entry.Frame().hasOwnName) continue;
         // Numbers that begin anew would name what a later run writes as the files of the first one.
         const size_t before = job.output.options.resetPerBatch ? place : plan.size();
         PlannedFile file{.entry = place, .number = static_cast<int>(before) + 1};
@@ -149,6 +153,7 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
             file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
         file.path = FindOutputPath(job, entry, file, taken);
         taken.Add(GetPathsOf(file));
+        if (!isPlanned) continue;
         file.isNew = IsMissing(file.path);
         plan.push_back(std::move(file));
     }
