@@ -31,7 +31,10 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     menu.AddLine();
     menu.Add(kDeleteAllOnPageText, hasFrames, edit([&] { DeleteAllOnPage(layout, page); }));
     menu.Add(kDeleteSelectedText, hasSelected, edit([&] { DeleteSelectedOnPage(layout, page); }));
-    menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] { layout.frames.clear(); }));
+    menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] {
+                 layout.frames.clear();
+                 m_open.prefs.documentPath.clear();
+             }));
     menu.AddLine();
     menu.Add(kInsertPageText, true, edit([&] { m_open.AddPage(); }));
     menu.Add(kDeletePageText, layout.pageCount > 1, [&] {
@@ -78,7 +81,8 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     menu.Run(m_window, screenPoint);
 }
 
-// Asks once, with the first page that has pictures in view.
+// Asks once, with the first page that has pictures in view. What follows is another layout, which
+// "Save" mustn't put in the place of this one.
 void PageWindow::DeleteAllPages() {
     PageLayout& layout = m_open.layout;
     for (int page = 1; page <= layout.pageCount; ++page) {
@@ -90,6 +94,7 @@ void PageWindow::DeleteAllPages() {
     m_open.TakeUndoPoint();
     while (layout.pageCount > 1) DeletePage(layout, 1);
     DeletePage(layout, 1);
+    m_open.prefs.documentPath.clear();
     m_open.StoreSoon();
     m_open.changed();
 }

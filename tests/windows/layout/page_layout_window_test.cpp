@@ -544,6 +544,23 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     EXPECT_TRUE(m_open->prefs.documentPath.empty()) << "Save would replace the loaded file";
 }
 
+TEST_F(PageWindowTest, WhoBeginsAnewDoesNotReplaceTheLastDocument) {
+    constexpr int kDeleteAllPictures = 4, kDeleteAllPages = 7;  // entries without lines
+    const std::string document = "/documents/wedding.xml";
+    Add({20, 30, 60, 40});
+    m_open->SetSavedDocument(document);
+    test::AlertList alerts;
+    for (const int entry : {kDeleteAllPictures, kDeleteAllPages}) {
+        test::AnswerMenu(entry);
+        test::Click(Item(kPage), At(150, 250), VK_RBUTTON);
+        EXPECT_TRUE(m_open->layout.frames.empty()) << entry;
+        EXPECT_EQ(m_open->prefs.documentPath, "") << entry;
+        m_open->Undo();
+        EXPECT_EQ(m_open->layout.frames.size(), 1u) << entry;
+        EXPECT_EQ(m_open->prefs.documentPath, document) << entry;
+    }
+}
+
 TEST_F(PageWindowTest, APictureThatWasTurnedInItsFileIsNotStretched) {
     const uint32_t frame = Add({20, 20, 90, 60});
     ASSERT_TRUE(m_open->StoreNow());
