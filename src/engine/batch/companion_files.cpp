@@ -7,6 +7,7 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/name_spelling.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
@@ -83,13 +84,16 @@ MoveResult TransferWithCompanion(const std::string& from, const std::string& to,
     // First the small file: it is easily brought back. A disk that was pulled out gives nothing
     // back, so what goes to another one stays until its picture has arrived.
     const bool isMoved = isMove && AreOnOneDisk(*companion, SplitPath(beside).folder);
+    const FileMark copied = GetFileMark(*companion);
     const MoveResult result = Transfer(*companion, beside, isMoved, {});
     if (result != MoveResult::Done) return result;
     const MoveResult main = Transfer(from, to, isMove, progress);
     const bool isDone = main == MoveResult::Done;
     if (isMoved && !isDone) MoveFile(beside, *companion);
     if (!isMoved && !isDone) unlink(beside.c_str());
-    if (!isMoved && isDone && isMove) unlink(companion->c_str());
+    // Another program may have changed it meanwhile.
+    const bool isCopied = !isMoved && GetFileMark(*companion) == copied;
+    if (isMove && isDone && isCopied) unlink(companion->c_str());
     return main;
 }
 

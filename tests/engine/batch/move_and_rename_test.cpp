@@ -167,6 +167,15 @@ TEST_F(MoveAndRenameTest, LeavesAPictureItsCompanionWhenTheOtherDiskIsPulledOut)
     EXPECT_EQ(MoveAndRename({raw}, {"", FileAction::kMove}, stick, goOn).done.size(), 1);
     EXPECT_EQ(Read(stick + "/x.CRW") + Read(stick + "/x.thm"), "x.CRWx.thm");
     EXPECT_FALSE(GetFileStatus(raw) || GetFileStatus(small));
+
+    // What another program writes into it meanwhile isn't on the other disk.
+    const std::string second = Write("y.CRW"), edited = Write("y.thm");
+    const auto edit = [&](const MoveAndRenameStep& step) {
+        if (step.done > 0 && GetFileStatus(edited)) std::ofstream(edited) << "edited";
+        return true;
+    };
+    EXPECT_EQ(MoveAndRename({second}, {"", FileAction::kMove}, stick, edit).done.size(), 1);
+    EXPECT_EQ(Read(edited), "edited");
     fs::remove_all(other);
 }
 
