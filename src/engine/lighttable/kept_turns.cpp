@@ -207,6 +207,8 @@ std::optional<Orientation> TakeKeptTurn(const std::string& path) {
 
 void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
     const KeptTurns turns = ReadTurns();
+    std::set<std::string> given;
+    for (const RenamedFile& file : renamed) given.insert(file.to);
     Changes gone, arrived;
     const auto follow = [&](const std::string& old, const std::string& now) {
         const KeptTurn& kept = turns.at(old);
@@ -216,12 +218,18 @@ void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
     };
     for (const auto& [from, to] : renamed) {
         const std::string old = FollowFolderLinks(from), inside = old + "/";
-        if (turns.contains(old)) follow(old, to);
+        if (turns.contains(old)) {
+            follow(old, to);
+            // In a series that moves on by one number, the name is the next picture's by now.
+            if (given.contains(from)) gone[old] = {};
+        }
         for (auto at = turns.lower_bound(inside);
              at != turns.end() && at->first.starts_with(inside); ++at)
             follow(at->first, to + at->first.substr(old.size()));
     }
-    arrived.merge(gone);  // where another one stands now, that one counts
+    // Where another one stands now, that one counts.
+    for (const auto& [path, turn] : arrived) gone.erase(FollowFolderLinks(path));
+    arrived.merge(gone);
     for (const auto& [path, turn] : arrived) KeepTurn(path, turn);
     SaveKeptTurns();
 }

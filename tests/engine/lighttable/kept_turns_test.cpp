@@ -76,6 +76,22 @@ TEST_F(KeptTurnsTest, ArriveOnceWhereverThePictureIsByThen) {
     }
 }
 
+TEST_F(KeptTurnsTest, FollowASeriesThatMovesOnByOneNumber) {
+    // Of one burst, on a memory card.
+    const auto time = fs::last_write_time(File("card/a.jpg"));
+    for (const char* name : {"card/1.jpg", "card/2.jpg", "card/3.jpg"}) {
+        MakePicture(File(name));
+        fs::last_write_time(File(name), time);
+    }
+    Turn(File("card/2.jpg"));
+    const std::vector<RenamedFile> renamed = {{File("card/3.jpg"), File("card/4.jpg")},
+                                              {File("card/2.jpg"), File("card/3.jpg")},
+                                              {File("card/1.jpg"), File("card/2.jpg")}};
+    for (const auto& [from, to] : renamed) fs::rename(from, to);
+    FollowRenamedPictures(renamed);
+    EXPECT_EQ(ReadKeptTurns(File("card")), (TurnsByPath{{File("card/3.jpg"), {kTurned}}}));
+}
+
 TEST_F(KeptTurnsTest, ThatWereTakenBackStaySoWhenTheirFileCannotBeReadOnce) {
     if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
     const std::string path = File("card/a.jpg");
