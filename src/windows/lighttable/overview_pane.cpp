@@ -16,6 +16,16 @@
 #include "platform/base/volumes.h"
 
 namespace qm {
+namespace {
+
+std::string WithSlash(const std::string& folder) { return folder == "/" ? folder : folder + "/"; }
+
+std::optional<int64_t> GetChangeTime(const std::string& path) {
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    return status ? std::optional(status->modified) : std::nullopt;
+}
+
+}  // namespace
 
 OverviewPane::OverviewPane(HWND parent, int item, TurnReader readTurns)
     : PictureView(parent, item, PaneKind::kOverview, {.sizeClass = 2}),
@@ -30,7 +40,7 @@ void OverviewPane::SetFolder(const std::string& folder) {
 }
 
 std::string OverviewPane::PathOf(const ListedFile& file) const {
-    return (m_folder == "/" ? m_folder : m_folder + "/") + file.name;
+    return WithSlash(m_folder) + file.name;
 }
 
 PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
@@ -43,12 +53,20 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     return picture;
 }
 
+OverviewPane::Listing OverviewPane::ListPictures(const std::string& folder) {
+    if (folder.empty()) return {};
+    const std::optional<int64_t> changeTime = GetChangeTime(folder);
+    return {changeTime, ListSupportedFiles(WithSlash(folder), std::numeric_limits<size_t>::max())};
+}
+
 void OverviewPane::LoadFolder(bool reset) {
-    m_changeTime = GetChangeTime();
-    std::vector<ListedFile> files =
-        m_folder.empty() ? std::vector<ListedFile>()
-                         : ListSupportedFiles(m_folder == "/" ? m_folder : m_folder + "/",
-                                              std::numeric_limits<size_t>::max());
+    m_isLookOutdated = true;
+    ShowListing(ListPictures(m_folder), reset);
+}
+
+void OverviewPane::ShowListing(Listing listing, bool reset) {
+    m_changeTime = listing.changeTime;
+    std::vector<ListedFile> files = std::move(listing.files);
     SortFileList(files, m_order);
 
     std::unordered_map<std::string, size_t> old;
@@ -97,36 +115,39 @@ void OverviewPane::LoadFolder(bool reset) {
     SetPictures(std::move(pictures));
 }
 
-// Other programs bring and take pictures too.
+// A network disk may not answer for a while, so a thread asks it. Its answer counts at a later
+// call.
 void OverviewPane::FollowFolder() {
-    if (GetChangeTime() != m_changeTime || IsVisibleFileChanged()) LoadFolder(false);
-}
-
-// The folder's time stays when a program writes into a file that is there. Slow network disks
-// answer for a few files only in that time; the others have their turn next.
-bool OverviewPane::IsVisibleFileChanged() {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(10);
-    const RECT view = ViewInContent();
-    for (size_t i = 0; i < m_files.size(); ++i) {
-        m_lastChecked = (m_lastChecked + 1) % m_files.size();
-        const PictureItem& picture = Pictures()[m_lastChecked];
-        if (!DoRectsMeet(picture.cellRect, view)) continue;
-        const ListedFile& before = m_files[m_lastChecked];
-        const std::optional<FileStatus> now = GetFileStatus(picture.path);
-        if (now && (now->modified != before.modified || now->size != before.size)) return true;
-        if (std::chrono::steady_clock::now() > end) break;
+    if (m_look.valid()) {
+        if (m_look.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+        std::optional<Listing> now = m_look.get();
+        if (now && !m_isLookOutdated) ShowListing(std::move(*now), false);
     }
-    return false;
+    m_isLookOutdated = false;
+    Listing seen{m_changeTime, {}};
+    const RECT view = ViewInContent();
+    for (size_t n = 0; n < m_files.size(); ++n) {
+        if (DoRectsMeet(Pictures()[n].cellRect, view)) seen.files.push_back(m_files[n]);
+    }
+    m_look =
+        std::async(std::launch::async, &OverviewPane::ListIfChanged, m_folder, std::move(seen));
 }
 
-std::optional<int64_t> OverviewPane::GetChangeTime() const {
-    const std::optional<FileStatus> status = GetFileStatus(m_folder);
-    return status ? std::optional(status->modified) : std::nullopt;
+// The folder's time stays when a program writes into a file that is there.
+std::optional<OverviewPane::Listing> OverviewPane::ListIfChanged(const std::string& folder,
+                                                                 const Listing& before) {
+    const auto isChanged = [&](const ListedFile& file) {
+        const std::optional<FileStatus> now = GetFileStatus(WithSlash(folder) + file.name);
+        return now && (now->modified != file.modified || now->size != file.size);
+    };
+    if (GetChangeTime(folder) == before.changeTime && std::ranges::none_of(before.files, isChanged))
+        return std::nullopt;
+    return ListPictures(folder);
 }
 
 void OverviewPane::SelectNames(const std::vector<std::string>& fileNames) {
     for (const std::string& name : fileNames) {
-        const int n = FindPath((m_folder == "/" ? m_folder : m_folder + "/") + name);
+        const int n = FindPath(WithSlash(m_folder) + name);
         if (n < 0) continue;
         Change(n, [](PictureItem& picture) {
             picture.SetSelectable(true);

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <future>
 #include <optional>
 #include <string>
 #include <vector>
@@ -25,7 +26,7 @@ class OverviewPane : public PictureView {
     // Lists the folder anew. Pictures stay selected, and only those that have changed are read
     // again; with `reset` the view begins at the top.
     void LoadFolder(bool reset);
-    // Does so when files have come, gone or changed since.
+    // To be called again and again: shows what other programs bring, change and take away.
     void FollowFolder();
 
     // Among the pictures of the folder.
@@ -37,17 +38,26 @@ class OverviewPane : public PictureView {
     void Arrange() override;
 
  private:
+    struct Listing {
+        std::optional<int64_t> changeTime;  // of the folder
+        std::vector<ListedFile> files;
+    };
+    static Listing ListPictures(const std::string& folder);
+    // Nothing when the folder and these files in it are as they were.
+    static std::optional<Listing> ListIfChanged(const std::string& folder, const Listing& before);
+    void ShowListing(Listing listing, bool reset);
+
     std::string PathOf(const ListedFile& file) const;
     PictureItem MakePicture(const ListedFile& file) const;
-    std::optional<int64_t> GetChangeTime() const;
-    bool IsVisibleFileChanged();
 
     TurnReader m_readTurns;
     std::string m_folder;
     std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
-    size_t m_lastChecked = 0;         // of these, by `IsVisibleFileChanged`
+
+    std::future<std::optional<Listing>> m_look;  // of a thread
+    bool m_isLookOutdated = false;               // the folder was listed since it began
 };
 
 }  // namespace qm
