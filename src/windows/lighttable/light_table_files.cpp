@@ -5,6 +5,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/name_spelling.h"
+#include "engine/base/scoped_value.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
@@ -162,6 +163,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     RenameConvertedCopy(converted, newPath);
     RenameCachedThumbnails({{path, newPath}});
     FollowRenamedFiles({{path, newPath}});
+    FileChanged(path);  // the next picture may get this name
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });
     }
@@ -182,7 +184,15 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
         task.albums.push_back(GetFolderOfAlbum(album).value_or(""));
     }
     if (m_album->IsOpen()) task.chosenAlbum = m_album->Folder();
-    task.mayTakeAway = [this](const std::vector<std::string>& files) { return MayTakeAway(files); };
+    // What is read while its file gets another name would be shown, and kept, under a wrong one.
+    std::optional<ScopedValue<bool>> isRenaming;
+    task.mayTakeAway = [&](const std::vector<std::string>& files) {
+        isRenaming.emplace(m_isRenaming, true);
+        m_thumbnails->Stop();
+        m_magnifier->StopReading();
+        Tasks()->Run();  // takes what they have read
+        return MayTakeAway(files);
+    };
     m_album->Save();
     const MoveAndRenameResult result = RunMoveAndRename(m_window, task);
     if (result.done.empty()) return;

@@ -609,7 +609,7 @@ void LightTableWindow::StartThumbnailReading() {
     if (std::exchange(m_willAsk, true)) return;
     Tasks()->Post([this] {
         m_willAsk = false;
-        if (!IsWindowVisible(m_window)) return;
+        if (!IsWindowVisible(m_window) || m_isRenaming) return;
         // What a person has collected comes first.
         std::vector<ThumbnailRequest> requests = m_grid->MissingThumbnails();
         std::vector<ThumbnailRequest> others = m_overview->MissingThumbnails();

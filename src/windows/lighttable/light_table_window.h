@@ -241,8 +241,9 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // --- Thumbnails ---
     std::unique_ptr<ThumbnailWorker> m_thumbnails;
     std::optional<ThumbnailCacheSession> m_folderCache;  // of the overview's folder
-    bool m_willAsk = false;  // for thumbnails, once for all changes of the moment
-    int m_missing = 0;       // thumbnails, at most since there was none missing
+    bool m_willAsk = false;     // for thumbnails, once for all changes of the moment
+    bool m_isRenaming = false;  // they wait until their files have all got their names
+    int m_missing = 0;          // thumbnails, at most since there was none missing
 
     // --- The album, and what comes into it ---
     std::unique_ptr<ShownAlbum> m_album;

@@ -32,6 +32,7 @@ class MagnifierPane : public PaneControl {
     void ShowPicture(const PictureItem* picture, POINT point);
     // The pixels around a place of a large picture, which is given as parts of the turned picture.
     void ShowPart(const ZoomImage& image, Orientation orientation, double x, double y);
+    void StopReading() { m_worker.Stop(); }
     // The file has changed.
     void Forget(const std::string& path);
 

@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <thread>
 
 #include "dialogs/edit_box.h"
 #include "dialogs/light_table.h"
@@ -497,6 +499,31 @@ TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
     rename(kAlbum, {300 * scale, 100 * scale}, kAlbumMenu);
     expectColors(grid, AlbumFolder(), 1);
     EXPECT_EQ(Stored("1.tif") + Stored("2.tif") + Stored("3.tif"), "0.tif/01.tif/02.tif/0");
+}
+
+// What was read before the names changed may arrive afterwards.
+TEST_F(LightTableTest, ShowsNoPictureUnderTheNameThatItHadWhenItWasRead) {
+    constexpr int kSelectAll = 10521, kMoveAndRename = 10534;
+    const std::vector<std::string> files = {Folder() + "/0.tif", Folder() + "/1.tif",
+                                            Folder() + "/2.tif"};
+    test::AnswerMenu(kSelectAll);
+    test::Click(Item(kOverview), Cell(1), VK_RBUTTON);
+    test::WhenModal([&](HWND dialog) {
+        test::ClickItem(dialog, dialogs::move_and_rename::kExpert);
+        test::TypeInto(dialog, dialogs::move_and_rename::kTemplate, "%Ix01-1-01");
+        const auto time = fs::last_write_time(files[0]) + std::chrono::minutes(1);
+        for (const std::string& file : files) fs::last_write_time(file, time);
+        TheSessionView().PicturesSaved(files);
+        test::Pump();
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));  // until they are read
+        test::ClickItem(dialog, IDOK);
+    });
+    test::AnswerMenu(kMoveAndRename);
+    test::Click(Item(kOverview), Cell(1), VK_RBUTTON);
+    const PictureView& overview = GetLightTableWindow()->Overview();
+    ASSERT_EQ(overview[0].path, Folder() + "/1.tif");
+    EXPECT_TRUE(test::PumpUntil([&] { return overview.MissingThumbnails().empty(); }));
+    for (int n = 0; n < 3; ++n) EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(n), 255U << 8 * n));
 }
 
 // The album shows dropped pictures at once, so people may think that they are there.
