@@ -322,8 +322,16 @@ PaperMargins Printer::LeastMargins() const {
 }
 
 PaperMargins Printer::Margins() const {
-    return m_state ? ToMargins(m_state->printer.pageLayout().margins(QPageLayout::Millimeter))
-                   : PaperMargins();
+    if (!m_state) return {};
+    const PaperMargins margins =
+        ToMargins(m_state->printer.pageLayout().margins(QPageLayout::Millimeter));
+    if (!IsLandscape()) return margins;
+    // Qt tells what stays white on upright paper. Printers turn a page that lies to either side.
+    const PaperMargins least = LeastMargins();
+    const double ends = std::max(least.top, least.bottom);
+    const double sides = std::max(least.left, least.right);
+    return {std::max(margins.left, ends), std::max(margins.top, sides),
+            std::max(margins.right, ends), std::max(margins.bottom, sides)};
 }
 
 void Printer::SetMargins(const PaperMargins& margins) {

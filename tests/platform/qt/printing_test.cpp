@@ -203,6 +203,16 @@ TEST_F(RealPrinter, PagesArriveInTheirPlace) {
     }
 }
 
+// The printer can't reach the lower end of its paper, which is a side of a page that lies.
+TEST_F(RealPrinter, NothingOfAPageThatLiesIsLost) {
+    constexpr double kEnd = 12.7;  // mm
+    m_printer.SetPaperSize({210, 297});
+    ASSERT_NEAR(m_printer.LeastMargins().bottom, kEnd, 0.1);
+    m_printer.SetPaperSize({297, 210});
+    EXPECT_GT(m_printer.Margins().left, kEnd - 0.1);
+    EXPECT_GT(m_printer.Margins().right, kEnd - 0.1);
+}
+
 TEST_F(RealPrinter, OnlyWholeDocumentsBecomeJobs) {
     const std::string before = test::RunProgram("lpstat -W all -o");
     PrintPages(1);
