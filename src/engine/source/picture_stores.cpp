@@ -232,6 +232,9 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     return StorePictureIdentity(store, picture);
 }
 
+std::mutex gCopiesLock;
+std::vector<std::string> gCopiesWithoutWork;
+
 void DeletePictureStore(const std::string& file) {
     // What is still done with the open picture ends with its session.
     if (gSessionFile.Path() == file) gSessionFile.OpenCopy(gSessionFile);
@@ -388,8 +391,15 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     if (name.empty() || !source.OpenReadOnly(GetStorePath(name)) || !HoldsWork(source)) return;
     // A picture that was moved while it was open, and comes back as a copy: whoever has its store
     // goes on with the copy.
-    if (!MakeStoreWith(*source.Content(), name == inUse ? from : to))
-        GetErrorLog().WriteErrorLog("CopyPictureWork failed: " + to);
+    if (MakeStoreWith(*source.Content(), name == inUse ? from : to)) return;
+    GetErrorLog().WriteErrorLog("CopyPictureWork failed: " + to);
+    const std::scoped_lock held(gCopiesLock);
+    gCopiesWithoutWork.push_back(to);
+}
+
+std::vector<std::string> TakeCopiesWithoutWork() {
+    const std::scoped_lock held(gCopiesLock);
+    return std::exchange(gCopiesWithoutWork, {});
 }
 
 void TellOldStoresTheirPictures(const std::map<std::string, std::string>& paths) {

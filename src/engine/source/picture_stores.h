@@ -45,6 +45,8 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed);
 // After the program has copied a picture: what a person has made of it goes along, and each of them
 // has its own from then on. On any thread. Copies of a picture that nobody has worked on get none.
 void CopyPictureWork(const std::string& from, const std::string& to);
+// Copies since the last call that had to do without, as on a full disk: the person is to be told.
+std::vector<std::string> TakeCopiesWithoutWork();
 
 // For a person who says where a picture is now that isn't found. Work on the new file stays.
 void MovePictureStore(const std::string& from, const std::string& to);

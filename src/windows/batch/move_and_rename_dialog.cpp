@@ -453,13 +453,11 @@ MoveAndRenameResult RunMoveAndRename(HWND owner, MoveAndRenameTask task) {
                 return !StepProgress(step.done, step.total, std::min(file, count), count);
             });
     }
-    if (!result.failed.empty()) {
-        const FileAction action = task.settings.action;
-        const std::string target = action == FileAction::kLeave
-                                       ? RemovePathFileName(result.failed.front())
-                                       : task.targetFolder;
-        ShowNotCopied(kNotDone, result.failed, target, action == FileAction::kMove);
-    }
+    const FileAction action = task.settings.action;
+    const bool staysInFolder = action == FileAction::kLeave && !result.failed.empty();
+    const std::string target =
+        staysInFolder ? RemovePathFileName(result.failed.front()) : task.targetFolder;
+    ShowNotCopied(kNotDone, result.failed, target, action == FileAction::kMove);
     return result;
 }
 

@@ -222,7 +222,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     }
     WriteLastExportPath(folder);
     result.failed.insert(result.failed.end(), keptOut.begin(), keptOut.end());
-    if (!result.failed.empty()) ShowNotCopied(kNotCopiedText, result.failed, folder);
+    ShowNotCopied(kNotCopiedText, result.failed, folder);
     const std::vector<std::string> unturned = TurnCopies(entries, result.copied, folder);
     if (!unturned.empty()) ShowWarning(TextWithFileNames(kNotTurnedText, unturned));
     return folder;

@@ -206,8 +206,7 @@ void LightTableWindow::CopyingEnded(const std::string& album,
     constexpr int kNotCopiedText = 62601;
     m_album->Edited();
     if (m_album->Is(album)) m_converter->CountAnew();
-    if (!failed.empty())
-        ShowNotCopied(kNotCopiedText, failed, GetFolderOfAlbum(album).value_or(""));
+    ShowNotCopied(kNotCopiedText, failed, GetFolderOfAlbum(album).value_or(""));
 }
 
 // What isn't copied yet leaves the album; its files stay where they are. The person is told, since

@@ -49,8 +49,7 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
     std::vector<std::string> arrived;
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);
     PicturesSaved(arrived);
-    if (!result.failed.empty())
-        ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
+    ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
     if (!result.notTaken.empty()) {
         ShowWarning(TextWithFileNames(kOtherKindsText, result.notTaken));
     }

@@ -10,6 +10,7 @@
 #include "dialogs/move_and_rename.h"
 #include "dialogs/search_place.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/companion_files.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
@@ -22,6 +23,7 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
+#include "support/small_files.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/notices/trash.h"
@@ -208,6 +210,26 @@ TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
     EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
     EXPECT_EQ(GetCurrentAlbumName(), "Work");
     for (const char* bad : {"", "..", "a/b"}) EXPECT_FALSE(DeleteAlbum(nullptr, bad)) << bad;
+}
+
+TEST_F(AlbumDialogs, NamesCopiesWhoseFramesHadNoRoom) {
+    const std::string picture = Write(File("card/a.jpg"));
+    ResourceFile frames;
+    ASSERT_TRUE(frames.Open(GetStorePath(CreatePictureStore(picture, {}))));
+    ASSERT_TRUE(AddResource(frames, GetFrameListType({}), 128, RecordBytes(FrameSettings()), ""));
+    frames.Close();
+    fs::create_directory(File("disk"));
+    {
+        const test::SmallFiles disk(1000);
+        EXPECT_TRUE(TransferPictureIntoFolder(picture, File("disk"), false));
+    }
+    const test::AlertList alerts;
+    constexpr int kNotCopied = 62601;
+    ShowNotCopied(kNotCopied, {}, File("disk"));
+    ASSERT_EQ(alerts.texts.size(), 1u);
+    EXPECT_NE(alerts.texts[0].find("a.jpg"), std::string::npos) << alerts.texts[0];
+    ShowNotCopied(kNotCopied, {}, File("disk"));
+    EXPECT_EQ(alerts.texts.size(), 1u);
 }
 
 TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {

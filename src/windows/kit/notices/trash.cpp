@@ -9,6 +9,8 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_with_files.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/picture_stores.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -17,7 +19,7 @@
 namespace qm {
 namespace {
 
-constexpr int kDeleteForGood = 61901, kNotDeleted = 61905;
+constexpr int kDeleteForGood = 61901, kNotDeleted = 61905, kCopiedWithoutWork = 61908;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -71,7 +73,10 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove) {
-    ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
+    if (!files.empty()) ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
+    if (const std::vector<std::string> bare = TakeCopiesWithoutWork(); !bare.empty())
+        ShowWarning(TextWithWriteObstacle(TextWithFileNames(kCopiedWithoutWork, bare),
+                                          gPreferenceFile.Path()));
 }
 
 void ShowNotOpened(int textId, const std::string& path) {

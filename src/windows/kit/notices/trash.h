@@ -18,7 +18,8 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths,
                                           const SeenFiles& seen);
 
-// Warns of files that couldn't be brought into the folder, and says why.
+// After copying or moving: warns of files that couldn't be brought into the folder, and of copies
+// that came without the frames of their pictures, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);
 // For a chosen file: that it can't be read now, else the text, which says what is wrong with it.

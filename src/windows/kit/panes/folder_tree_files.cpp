@@ -122,7 +122,7 @@ bool FolderTreeView::DropFiles(const std::vector<std::string>& files, POINT poin
         if (m_callbacks.fileArrived) m_callbacks.fileArrived(file, isMove);
     }
     if (!dropped.arrived.empty()) Reload();
-    if (!dropped.failed.empty()) ShowNotCopied(kNotCopied, dropped.failed, folder, isMove);
+    ShowNotCopied(kNotCopied, dropped.failed, folder, isMove);
     return true;
 }
 
