@@ -125,11 +125,11 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirNumber) {
 
 TEST_F(MoveAndRenameTest, NumbersLeadNoRawFileToTheJpegFileOfAnotherPhotograph) {
     const Names first{Write("day1/IMG_1.JPG"), Write("day1/IMG_2.JPG")};
-    const Names second{Write("day2/IMG_3.CRW"), Write("day2/IMG_3.JPG"), Write("day2/IMG_4.CRW")};
+    const Names second{Write("day2/IMG_3.CRW"), Write("day2/IMG_4.CRW"), Write("day2/IMG_4.JPG")};
     EXPECT_EQ(NamesOf(Run(first, "%nWWild_%Ix02-0-01", FileAction::kMove)),
               (Names{"Wild_00.JPG", "Wild_01.JPG"}));
     EXPECT_EQ(NamesOf(Run(second, "%nWWild_%Ix02-0-01", FileAction::kMove)),
-              (Names{"Wild_02.CRW", "Wild_02.JPG", "Wild_03.CRW"}));
+              (Names{"Wild_02.CRW", "Wild_03.CRW", "Wild_03.JPG"}));
 }
 
 TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
