@@ -89,6 +89,16 @@ TEST(FileNames, CacheNameHoldsSizeAndTimeOfChange) {
     EXPECT_EQ(MakeCacheFileName(folder.File("missing")), std::nullopt);
 }
 
+TEST(FileNames, CacheNameTellsNamesakesOfACameraWithoutAClock) {
+    const test::TempFolder one, other;
+    std::ofstream(one.File("P1.KDC")) << std::string(300, 'x');
+    std::ofstream(other.File("P1.KDC")) << std::string(300, 'y');
+    constexpr int64_t kNeverSet = 315'532'800'000'000'000;  // 1980-01-01
+    ASSERT_TRUE(SetFileModifiedTime(one.File("P1.KDC"), kNeverSet));
+    ASSERT_TRUE(SetFileModifiedTime(other.File("P1.KDC"), kNeverSet));
+    EXPECT_NE(MakeCacheFileName(one.File("P1.KDC")), MakeCacheFileName(other.File("P1.KDC")));
+}
+
 TEST(FileNames, AppendsPaddedNumbers) {
     EXPECT_EQ(AppendPaddedNumber("Scan", 7, 3), "Scan007");
     EXPECT_EQ(AppendPaddedNumber("Scan", 1234, 3), "Scanxxx");

@@ -1,6 +1,7 @@
 #include "engine/base/files/file_names.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 
 #include "engine/base/files/folders.h"
@@ -24,6 +25,17 @@ std::optional<int> TrailingNumber(const std::string& name, size_t underscore) {
     const std::optional<int64_t> number = ParseInteger(digits);
     if (!number || *number >= kLastShortNumber - 1) return std::nullopt;
     return static_cast<int>(*number);
+}
+
+// Of what lies in the middle. 0 when it can't be read.
+uint32_t SampleFile(const std::string& path, int64_t size) {
+    constexpr uint32_t kStart = 0x811c9dc5, kFactor = 0x01000193;  // FNV-1a
+    std::array<uint8_t, 4096> piece{};
+    const size_t count = static_cast<size_t>(std::min<int64_t>(size / 2, piece.size()));
+    if (!ReadFileAt(OpenFile(path, FileAccess::Read), piece.data(), count, size / 2)) return 0;
+    uint32_t sample = kStart;
+    for (const uint8_t byte : piece) sample = (sample ^ byte) * kFactor;
+    return sample;
 }
 
 }  // namespace
@@ -122,9 +134,13 @@ std::string EnsureUniqueFileName(const std::string& path) {
 std::optional<std::string> MakeCacheFileName(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return std::nullopt;
+    auto time = static_cast<uint32_t>(FileTimeFromNanoseconds(status->modified));
+    // Cameras whose clock was never set begin in 1980 with each file, and their raw files may all
+    // have one size.
+    constexpr int64_t kFirstTrueTime = 315'705'600'000'000'000;  // 1980-01-03
+    if (status->modified < kFirstTrueTime) time ^= SampleFile(path, status->size);
     char numbers[32];
-    std::snprintf(numbers, sizeof numbers, "%x%x_", static_cast<uint32_t>(status->size),
-                  static_cast<uint32_t>(FileTimeFromNanoseconds(status->modified)));
+    std::snprintf(numbers, sizeof numbers, "%x%x_", static_cast<uint32_t>(status->size), time);
     return numbers + ExtractPathFileName(path);
 }
 

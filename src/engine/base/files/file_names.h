@@ -47,7 +47,8 @@ std::string MakeUniqueFileName(const std::string& path,
 std::string EnsureUniqueFileName(const std::string& path);
 
 // The name under which a converted copy of the file is kept: size and time of change in
-// hexadecimal, then the file's own name. Nothing when there is no such file.
+// hexadecimal, then the file's own name. Where the time says nothing, the content counts, too.
+// Nothing when there is no such file.
 std::optional<std::string> MakeCacheFileName(const std::string& path);
 
 // "Scan", 7, 3 gives "Scan007". The text is cut so that the result has at most `maxLength` bytes; a
