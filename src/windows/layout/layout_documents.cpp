@@ -82,7 +82,7 @@ void LayoutDocuments::Load() {
         m_open.prefs.documentPath = path;
     });
     m_open.FollowFiles();
-    m_open.BringFramesBack();  // it may have been made for larger paper
+    m_open.OfferToBringFramesBack();
 }
 
 std::string LayoutDocuments::ChooseFile(int title, bool saves) {

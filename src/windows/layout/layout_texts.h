@@ -16,6 +16,7 @@ enum LayoutText {
     kFramesOutsideText = 3120,
     kNoSpaceText = 3121,
     kOtherPicturesText = 62705,  // %s
+    kLargerPaperText = 62718,
     kApplyToAllPagesText = 61920,
     kDeleteTemplateText = 61921,   // %s
     kReplaceTemplateText = 61922,  // %s

@@ -143,17 +143,23 @@ void OpenLayout::TakePrinter() {
 void OpenLayout::FitToNewPaper() {
     if (FramesOutside(layout, paper.printable).empty()) return;
     if (layout != m_fitted) TakeUndoPoint();
+    ShowWarning(window, kFramesOutsideText);
     BringFramesBack();
     m_fitted = layout;
 }
 
 void OpenLayout::BringFramesBack() {
-    const std::vector<uint32_t> outside = FramesOutside(layout, paper.printable);
-    if (outside.empty()) return;
-    ShowWarning(window, kFramesOutsideText);
-    for (const uint32_t frame : outside) MoveFrameInside(layout, frame, paper.printable);
+    for (const uint32_t frame : FramesOutside(layout, paper.printable))
+        MoveFrameInside(layout, frame, paper.printable);
     StoreSoon();
     changed();
+}
+
+void OpenLayout::OfferToBringFramesBack() {
+    if (FramesOutside(layout, paper.printable).empty()) return;
+    if (MessageBox(window, LoadString(kLargerPaperText), LoadString(kWarningTitle),
+                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES)
+        BringFramesBack();
 }
 
 void OpenLayout::ShowColors() {

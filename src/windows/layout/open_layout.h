@@ -100,9 +100,10 @@ class OpenLayout {
     // After another printer or paper was chosen.
     void TakePrinter();
     // Moves frames that the paper doesn't show into its printable area, with a word to the person.
-    void BringFramesBack();
-    // The same for other paper than before. It can be undone, also after several kinds of paper.
+    // It can be undone, also after several kinds of paper.
     void FitToNewPaper();
+    // For a layout that was made for larger paper, which the person may still choose.
+    void OfferToBringFramesBack();
     // After the colours of the printer, of the soft proof or of pictures without a profile were
     // chosen.
     void ShowColors();
@@ -133,6 +134,7 @@ class OpenLayout {
     void ApplyTemplate(int page, const std::string& fileName);
 
  private:
+    void BringFramesBack();
     void FollowRenamed(const RenamedPaths& renamed);
     void PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn);
 

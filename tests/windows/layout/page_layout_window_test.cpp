@@ -561,6 +561,20 @@ TEST_F(PageWindowTest, WhoBeginsAnewDoesNotReplaceTheLastDocument) {
     }
 }
 
+TEST_F(PageWindowTest, ALayoutForLargerPaperKeepsItsPlacesUnlessSomebodyWantsOthers) {
+    const uint32_t frame = Add({400, 30, 60, 40});
+    const std::string path = m_temp.File("poster.xml");
+    ASSERT_EQ(SaveLayoutDocument(m_open->layout, path), PrefResult::Done);
+    constexpr int kLoad = 4;
+    for (const int answer : {IDNO, IDYES}) {
+        test::AnswerMenu(kLoad);
+        test::AnswerFile({path});
+        test::AnswerAlert(answer);
+        test::Click(Item(kDocumentsTool));
+        EXPECT_EQ(Frame(frame).pageRectMm.x < 210, answer == IDYES);
+    }
+}
+
 TEST_F(PageWindowTest, APictureThatWasTurnedInItsFileIsNotStretched) {
     const uint32_t frame = Add({20, 20, 90, 60});
     ASSERT_TRUE(m_open->StoreNow());
