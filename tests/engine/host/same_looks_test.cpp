@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <filesystem>
 #include <random>
 
 #include "engine/base/geometry/rects.h"
@@ -28,6 +29,7 @@
 #include "support/delivered_picture.h"
 #include "support/plain_picture.h"
 #include "support/session_end.h"
+#include "support/shared_pictures.h"
 
 namespace qm {
 namespace {
@@ -225,6 +227,19 @@ TEST_F(SameLooksTest, OfDroppedNegatives) {
         MeasureNewFilmBase(frame);
         EXPECT_LT(MeanDifference(*entry.corrected, Write(frame)), 8) << bits;
     }
+}
+
+// The small picture in the file has been developed by the camera.
+TEST_F(SameLooksTest, OfCameraRawPicturesInStoredJobs) {
+    const std::string path = test::SharedPictures("raw") / "S40_0117.CRW";
+    if (!std::filesystem::exists(path)) GTEST_SKIP() << "without ../shared/data";
+    FrameSettings& frame = Open(path, 300);
+    frame.imageKind = kColorImageKind;
+    frame.bitsPerChannel = 8;
+    JobEntry entry = MakeEntry(frame, JobEntryKind::kFile);
+    TakeFileThumbnail(ReadFileThumbnail(path, {50, 50}).picture, entry);
+    RefreshEntries({&entry}, std::chrono::hours(1));
+    EXPECT_LT(MeanDifference(*entry.corrected, Write(frame)), 4);
 }
 
 TEST_F(SameLooksTest, OfWrittenFiles) {

@@ -85,8 +85,10 @@ bool RenderThumbnailFromOverview(PreviewGeometry geometry, JobEntry& entry) {
     return true;
 }
 
-// The base of deep negatives shows them turned already, which those of dropped files aren't.
+// The small picture of a camera raw file has been developed by the camera. The base of deep
+// negatives shows them turned already, which those of dropped files aren't.
 bool NeedsFile(const JobEntry& entry) {
+    if (ImageFileKindByName(entry.path) == FileKind::kCameraRaw) return true;
     return entry.kind == JobEntryKind::kDroppedFile && gGeneralSettings.internalNegative &&
            gCurrentImage.isDeep;
 }
