@@ -706,6 +706,7 @@ TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
     }
     StoreText(AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile)).Frame().outputName,
               "Typed");
+    for (JobEntry& entry : gJob->entries) entry.settings.status = JobStatus::kDone;
     ASSERT_TRUE(SaveJob(*gJob, "Class"));
     rename("first.tif", "x.tif");
     rename("second.tif", "first.tif");
@@ -716,7 +717,9 @@ TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
         EXPECT_EQ(job.entries[0].path, File("second.tif"));
         EXPECT_EQ(job.entries[0].OwnName(), "second");
         EXPECT_EQ(job.entries[1].OwnName(), "first");
+        EXPECT_EQ(job.entries[1].Status(), JobStatus::kWaiting) << "its file shows the other one";
         EXPECT_EQ(job.entries[2].OwnName(), "Typed");
+        EXPECT_EQ(job.entries[2].Status(), JobStatus::kDone);
     }
 }
 
@@ -811,7 +814,9 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     choice.Set(EntryGroup::kOutputWidth, true);  // likewise with the scale
     EXPECT_FALSE(choice.Has(EntryGroup::kScale));
     EXPECT_FALSE(choice.Has(EntryGroup::kAutoAdjust));
+    to.settings.status = JobStatus::kDone;
     CopyEntryGroups(choice, from, to);
+    EXPECT_EQ(to.Status(), JobStatus::kWaiting) << "its file has the settings of before";
     EXPECT_EQ(to.Frame().toneBlocks[kBlueTone].maximumOutput, 90);
     EXPECT_TRUE(to.Frame().curvesChanged);  // the list shows it
     EXPECT_EQ(to.settings.extras.adjusts, 0);

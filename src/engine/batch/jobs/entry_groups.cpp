@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/settings_sets.h"
@@ -214,6 +215,7 @@ bool EntryGroupChoice::Save(ResourceFile& preferences) const {
 }
 
 void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEntry& to) {
+    const JobEntry before = to;
     const bool width = groups.Has(EntryGroup::kOutputWidth);
     const bool height = groups.Has(EntryGroup::kOutputHeight);
     for (size_t i = 0; i < kEntryGroups; ++i) {
@@ -224,6 +226,8 @@ void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEn
     }
     // They follow from the tones and colours that the negative gets, and are measured again.
     to.Frame().filmChannelFactors = kUnmeasuredFilmFactors;
+    // A file that was written before is out of date.
+    if (!HasSameSettings(to, before)) to.settings.status = JobStatus::kWaiting;
 }
 
 }  // namespace qm

@@ -71,10 +71,14 @@ const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
     return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
 });
 
-// A file that is named after its picture must show whom that name means now.
+// A file that is named after its picture must show whom that name means now. One that was written
+// before doesn't.
 void MoveEntry(JobEntry& entry, const std::string& path) {
+    const std::string name = entry.OwnName();
     FollowPictureName(entry.Frame(), SplitPath(entry.path).name, SplitPath(path).name);
     entry.path = path;
+    if (entry.OwnName() != name && entry.Status() == JobStatus::kDone)
+        entry.settings.status = JobStatus::kWaiting;
 }
 
 // Whether any of them has its picture elsewhere now.
