@@ -36,15 +36,19 @@ struct Stretching {
     double y = 1;
 };
 
-// How the picture's inches have changed: other programs write another resolution, or resize the
-// picture and round its sides. In other proportions nobody knows where its frames belong.
-std::optional<Stretching> FindStretching(const FramedPicture& before,
-                                         const FramedPicture& picture) {
-    if (std::min({before.width, before.height, before.xResolution, before.yResolution}) <= 0)
-        return std::nullopt;
+// Sides of resized pictures are rounded.
+bool HasSameProportions(const FramedPicture& before, const FramedPicture& picture) {
     const int64_t difference =
         int64_t{before.width} * picture.height - int64_t{before.height} * picture.width;
-    if (std::abs(difference) > std::max(before.width, before.height)) return std::nullopt;
+    return std::abs(difference) <= std::max(before.width, before.height);
+}
+
+// How the picture's inches have changed. In other proportions nobody knows where its frames belong.
+std::optional<Stretching> FindStretching(const FramedPicture& before,
+                                         const FramedPicture& picture) {
+    if (std::min({before.width, before.height, before.xResolution, before.yResolution}) <= 0 ||
+        !HasSameProportions(before, picture))
+        return std::nullopt;
     const auto ratio = [](double width, double resolution, double newWidth, double newResolution) {
         return newWidth / newResolution / (width / resolution);
     };
@@ -100,6 +104,12 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
             return false;
     }
     return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
+}
+
+bool HaveFramesLostTheirPlace(const ResourceFile& store, const FramedPicture& picture) {
+    FramedPicture before;
+    return ReadResourceRecord(store, kPictureType, kPictureId, before) &&
+           !HasSameProportions(before, picture) && HoldsWork(store);
 }
 
 bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name) {

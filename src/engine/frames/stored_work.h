@@ -33,6 +33,8 @@ struct FramedPicture {
 // are kept in inches, would then lie elsewhere: this brings all of them to the picture as it is
 // now.
 bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture);
+// Whether that can't be done, since the picture was cropped or turned.
+bool HaveFramesLostTheirPlace(const ResourceFile& store, const FramedPicture& picture);
 // Frames that are named after their picture follow its new name. Both are without an extension.
 bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name);
 // As `FitStoredFrames`, for frames in memory.

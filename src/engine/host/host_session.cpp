@@ -120,8 +120,9 @@ bool SelectImageSource() {
         std::ranges::copy(filmBase, WritableGeneralSettings().filmBasePairs);
     BuildSourceList();
     WritableOriginalKind() = ReadOriginalKind(gPreferenceFile, {});  // of the last session
-    // A batch goes on without asking anything.
-    SourceStartOptions options{.asksForProfile = !isBatch};
+    // A batch goes on without asking anything. Hot folders and the light table work without this
+    // picture.
+    SourceStartOptions options{.asksForProfile = !isBatch && !gHostFlags.isLauncher};
     if (gSession.batch) options.path = gSession.batch->picture;
     const SourceStart started = SourceStartSession(ReadStoredSource(), options);
     // What was answered is there when the session reads its preferences.

@@ -4,10 +4,12 @@
 #include <optional>
 #include <system_error>
 
+#include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
 #include "engine/frames/picture_record.h"
+#include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_records.h"
@@ -59,6 +61,14 @@ void UseOriginalOfCurrentSource() {
     store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
     WritableOriginalKind() = ReadKindOfPicture(store);
     UseFilmOfPicture(store);
+}
+
+// Other programs crop and turn pictures.
+void WarnWhenFramesHaveLostTheirPlace() {
+    constexpr int kPictureChanged = 60366;  // text
+    ResourceFile store;
+    store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
+    if (HaveFramesLostTheirPlace(store, DescribeFramedPicture())) ShowWarning(kPictureChanged);
 }
 
 }  // namespace
@@ -137,6 +147,7 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     // What was answered for this picture earlier still holds.
     const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();
     if (options.asksForProfile && !isAnswered) RunAssignProfileDialog();
+    if (options.asksForProfile) WarnWhenFramesHaveLostTheirPlace();
     return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
 }
 

@@ -23,7 +23,8 @@ struct SourceStartOptions {
     // Lets the person choose a picture file, beginning in a folder; empty when they cancel. Without
     // it nobody can be asked.
     std::function<std::string(const std::string& folder)> chooseFile;
-    // Whether the person may be asked for the picture's colour profile.
+    // Whether the person may be asked for the picture's colour profile, and told that its frames
+    // lie elsewhere now.
     bool asksForProfile = false;
 };
 

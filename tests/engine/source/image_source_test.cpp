@@ -864,6 +864,27 @@ TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
     EXPECT_FALSE(ReadCurrentImageXml());
 }
 
+// Nobody knows where they belong then, and on the preview it is easily overlooked.
+TEST_F(ImageSourceTest, SaysSoWhenTheFramesOfACroppedPictureLieElsewhere) {
+    const std::string path = m_home.Folder().File("page.tif");
+    const auto warningsFor = [&](int32_t width, int32_t height) {
+        test::WriteTiff(path, test::TestPicture(width, height, 1, 8));
+        m_alerts.count = 0;
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
+                  SourceStart::kStarted);
+        return m_alerts.count;
+    };
+    EXPECT_EQ(warningsFor(300, 200), 0);
+    ASSERT_TRUE(OpenPictureStore());
+    FitStoredFrames(gSessionFile, DescribeFramedPicture());
+    FrameSettings frame;
+    frame.version = kFrameSettingsVersion;
+    ASSERT_TRUE(SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({})));
+    gSessionFile.Close();
+    EXPECT_EQ(warningsFor(151, 100), 0) << "resized";
+    EXPECT_EQ(warningsFor(300, 190), 1);
+}
+
 TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     StoreText(WritableGeneralSettings().cmsProfileInternal,
               SaveProfile("working.icc", StandardSpace::kWideRgb));
