@@ -98,7 +98,9 @@ bool NoticeChangedFile() {
     const RawDevelopSettings development = gRawDevelopEngine.settings;
     if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
         gRawDevelopEngine.settings = development;
-        FitStoredFrames(gSessionFile, DescribeFramedPicture());
+        // Else the store goes on knowing the picture of before, until the person is told.
+        if (!HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()))
+            FitStoredFrames(gSessionFile, DescribeFramedPicture());
         FitFrames(gFrameList, before, DescribeFramedPicture());
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);

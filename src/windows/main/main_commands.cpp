@@ -14,6 +14,7 @@
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/stored_work.h"
 #include "engine/host/host_session.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/light_table_records.h"
@@ -82,10 +83,14 @@ void ShowTurnedPreview() {
     TheSessionView().FrameChanged();
 }
 
-// When frames were placed on another picture than the file holds now.
+// When frames were placed on another picture than the file holds now. The preview may have followed
+// the file already, as after zooming.
 bool ShowChangedPicture() {
-    if (!IsCurrentImageChanged()) return false;
-    ReadPreview(false);
+    const bool isChanged = IsCurrentImageChanged();
+    if (isChanged) ReadPreview(false);
+    const bool isElsewhere = HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()) &&
+                             FitStoredFrames(gSessionFile, DescribeFramedPicture());
+    if (!isChanged && !isElsewhere) return false;
     ShowWarning(kPictureChanged);
     return true;
 }

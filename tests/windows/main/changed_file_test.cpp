@@ -156,6 +156,26 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
     });
 }
 
+// Zooming reads the file again, so that nothing has changed any more.
+TEST_F(ChangedFileTest, SaysSoWhenThePreviewHasFollowedAPictureThatWasTurned) {
+    const std::string path = CopySample("page.jpg");
+    RunSession([&](HWND) {
+        WritableGeneralSettings().saveFileToFile = 1;
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
+        ASSERT_TRUE(SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)));
+        ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+        ChangeFile(path, [](auto&) {});
+        ZoomToCurrentFrame();
+        EXPECT_FALSE(IsCurrentImageChanged());
+        const test::AlertList alerts;
+        RunCommand(kProcessCommand);
+        ASSERT_EQ(alerts.texts.size(), 1u);
+        EXPECT_TRUE(alerts.texts[0].starts_with("The file of this picture has changed."));
+        EXPECT_FALSE(HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()));
+    });
+}
+
 // The last turn counts, wherever it was made, and only once.
 TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
     std::filesystem::create_directory(File("card"));
