@@ -75,14 +75,15 @@ TEST_F(AppFolders, ANewPreferencesFolderGetsItsLookOnce) {
 TEST_F(AppFolders, CacheFindsCopiesInAlbumsToo) {
     const std::string source = m_folder.File("IMG_1.NEF");
     Write(source, 16);
-    SetFileModifiedTime(source, 0);  // 0x019DB1DED53E8000 in steps of 100 ns since 1601
+    // 0x01CC6E1ED5AF2000 in steps of 100 ns since 1601.
+    SetFileModifiedTime(source, 1'315'483'200'000'000'000);
     EXPECT_EQ(CacheSourceFile(source, CacheRequest::LookUp).result, CacheResult::NotCached);
     const std::string album = CreateCacheFolder().value() + "Trip/";
     CreateFolderPath(album);
-    Write(album + "10d53e8000_IMG_1.NEF", 50);
+    Write(album + "10d5af2000_IMG_1.NEF", 50);
     const CacheAnswer answer = CacheSourceFile(source, CacheRequest::LookUp);
     EXPECT_EQ(answer.result, CacheResult::Found);
-    EXPECT_EQ(answer.path, album + "10d53e8000_IMG_1.NEF");
+    EXPECT_EQ(answer.path, album + "10d5af2000_IMG_1.NEF");
     DeleteCachedCopy(source);
     EXPECT_FALSE(CheckPathExists(answer.path));
     EXPECT_TRUE(CheckPathExists(source));
