@@ -64,6 +64,11 @@ void StandAsPicture(FrameList& frames) {
     for (FrameSettings& frame : frames) SetFrameOrientation(frame, gFrameSource.orientation);
 }
 
+void TakeOutputName(const FrameSettings& from, FrameSettings& to) {
+    to.hasOwnName = from.hasOwnName;
+    to.outputName = from.outputName;
+}
+
 // As a set becomes on the picture at hand.
 FrameList AsUsedHere(FrameList frames) {
     StandAsPicture(frames);
@@ -73,6 +78,8 @@ FrameList AsUsedHere(FrameList frames) {
     }
     ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     ClearDuplicateOutputNames(frames);
+    // The name of an only frame says whom the set was made on.
+    if (frames.size() == 1) TakeOutputName({}, frames.front());
     return frames;
 }
 
@@ -114,6 +121,8 @@ void ImportSets(HWND page) {
 void ApplyFrameSet(const std::string& name) {
     auto frames = ReadSet(name);
     if (!frames) return;
+    if (frames->size() == 1 && gFrameList.size() == 1)
+        TakeOutputName(gFrameList.front(), frames->front());
     if (!frames->front().hasOwnName) NameAfterPicture(frames->front(), gFrameSource);
     SaveFrameSnapshot();
     gFrameList = std::move(*frames);

@@ -113,6 +113,27 @@ TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
     EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
 }
 
+// One crop for all portraits of a class: the file of each child must have its own name.
+TEST_F(FrameSetChoice, LeavesPortraitsTheirNames) {
+    const auto type = [](const std::string& name) {
+        gFrameList.front().hasOwnName = 1;
+        StoreText(gFrameList.front().outputName, name);
+    };
+    gFrameList.pop_back();
+    type("Anna");
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);
+
+    WritableFrameSource().displayName = "DSC_2.JPG";
+    gFrameList = {FrameOn({0, 0, 6, 4})};
+    Choose(1);
+    EXPECT_EQ(LoadText(gFrameList.front().outputName), "DSC_2");
+    type("Ben");
+    Choose(1);
+    EXPECT_EQ(LoadText(gFrameList.front().outputName), "Ben");
+}
+
 // A set made on an upright photograph must not turn the images of others.
 TEST_F(FrameSetChoice, StandsAsThePictureAtHand) {
     WritableFrameSource().orientation = {.rotation = 1};
