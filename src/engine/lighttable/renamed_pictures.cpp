@@ -58,24 +58,19 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
     // The name that a picture has left may be the next one's by now.
     std::set<std::string> given;
     for (const RenamedFile& file : files) given.insert(file.to);
-    std::vector<RenamedFile> moved;
-    ChangedAlbums albums;
+    std::vector<RenamedFile> moved, copied;
+    std::optional<ChangedAlbums> albums(std::in_place);
     for (const auto& [from, to] : files) {
         if (from == to) continue;
         const bool isCopy =
             GetFileStatus(from) && !given.contains(from) && !IsOtherSpelling(from, to);
-        if (isCopy) {
-            CopyCachedThumbnail(from, to);
-        } else {
-            moved.push_back({from, to});
-            RenameConvertedCopy(from, to);
-        }
-        Album* const old = albums.OfPicture(from);
+        (isCopy ? copied : moved).push_back({from, to});
+        Album* const old = albums->OfPicture(from);
         const AlbumEntry* const entry = old ? old->Find(from) : nullptr;
         if (!entry) continue;
         AlbumEntry movedEntry = *entry;
         movedEntry.path = to;
-        Album* const target = albums.OfPicture(to);
+        Album* const target = albums->OfPicture(to);
         const auto forget = [](Album& album, const std::string& path) {
             std::erase_if(album.entries,
                           [&](const AlbumEntry& other) { return other.path == path; });
@@ -93,9 +88,13 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
         movedEntry.cellRect = movedEntry.pictureRect = {};
         target->entries.push_back(std::move(movedEntry));
     }
-    RenameCachedThumbnails(moved);
+    albums.reset();  // saves them
+    for (const auto& [from, to] : moved) RenameConvertedCopy(from, to);
     FollowWithKeptTurns(files);
     FollowRenamedFiles(moved);
+    // After all that is a person's work, since thumbnails of thousands of pictures take a minute.
+    for (const auto& [from, to] : copied) CopyCachedThumbnail(from, to);
+    RenameCachedThumbnails(moved);
 }
 
 }  // namespace qm
