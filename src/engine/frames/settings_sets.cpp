@@ -93,6 +93,7 @@ DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSet
                            const FramedPicture& picture) {
     FramedPicture before;  // sets of earlier versions don't tell
     ReadResourceRecord(store, kPictureOfSetType, id, before);
+    if (before.width != picture.width || before.height != picture.height) return set.frameRect;
     std::list frames{set};
     FitFrames(frames, before, picture);
     return frames.front().frameRect;

@@ -37,7 +37,8 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
 // False, and the frame unchanged, when the set is missing, damaged or of another version.
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
                      bool keepGeometry);
-// The place of its frame on a picture. Pictures of one size may say different resolutions.
+// The place of its frame on a picture: in inches, but on the same pixels of pictures that have the
+// size of the set's own, since these may say different resolutions.
 DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
                            const FramedPicture& picture);
 

@@ -457,6 +457,7 @@ TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
     for (const int resolution : {72, 300, 600})
         EXPECT_EQ(crop(set, 80, resolution), std::pair(30, 15)) << resolution;
     EXPECT_EQ(crop(set, 160, 600), std::pair(60, 30)) << "a finer scan of the same page";
+    EXPECT_EQ(crop(set, 160, 300), std::pair(30, 15)) << "a larger page";
     const auto old = SaveSettingsSet(gPreferenceFile, "Of an earlier version", frame);
     EXPECT_EQ(crop(old, 80, 600), std::pair(20, 10)) << "as far as it lies on the picture";
 }
