@@ -8,8 +8,10 @@
 #include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/name_order.h"
 #include "engine/batch/companion_files.h"
+#include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
@@ -58,6 +60,19 @@ std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pi
         if (!IsMissing(target) && !AreSameFile(*companion, target)) return target;
     }
     return std::nullopt;
+}
+
+std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
+                                       const std::string& folder) {
+    std::vector<std::string> namesakes;
+    for (const std::string& picture : pictures) {
+        const std::string target = TargetOf(picture, folder);
+        // Most are unchanged since the last export.
+        if (!GetFileStatus(target) || GetFileMark(target) == GetFileMark(picture)) continue;
+        if (!MayBeOnePicture(IdentifyPicture(target), IdentifyPicture(picture)))
+            namesakes.push_back(picture);
+    }
+    return namesakes;
 }
 
 ExportResult ExportPictures(const std::vector<std::string>& pictures, const std::string& folder,

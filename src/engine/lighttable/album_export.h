@@ -17,6 +17,10 @@ std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names);
 std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pictures,
                                               const std::string& folder);
 
+// Those that would replace another photograph: cameras begin their numbers anew.
+std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
+                                       const std::string& folder);
+
 struct ExportResult {
     std::vector<std::string> copied;  // sources that have a new copy now
     std::vector<std::string> failed;  // sources; their targets are as they were

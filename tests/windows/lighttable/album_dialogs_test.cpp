@@ -24,6 +24,7 @@
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/small_files.h"
+#include "support/tagged_picture.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/notices/trash.h"
@@ -122,6 +123,34 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     EXPECT_EQ(told.find("These files could not be copied"), 0) << told;
     EXPECT_NE(told.find("b.jpg"), std::string::npos) << told;
     EXPECT_EQ(told.find("a.jpg"), std::string::npos) << told;
+}
+
+// The camera has begun its numbers anew, and the originals of the first ones may be gone.
+TEST_F(AlbumDialogs, ExportAsksBeforeItReplacesOtherPhotographs) {
+    const auto photograph = [](const std::string& path, const std::string& taken, uint8_t level) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, taken);
+        test::WriteTaggedPicture(path, tags, 60, 40, std::vector<uint8_t>(60 * 40, level));
+    };
+    fs::create_directory(File("out"));
+    photograph(File("out/1.tif"), "2026:12:01 08:00:00", 1);
+    photograph(File("out/2.tif"), "2026:12:20 08:00:00", 2);
+    photograph(File("1.tif"), "2026:12:20 07:00:00", 3);
+    photograph(File("2.tif"), "2026:12:20 08:00:00", 4);  // the same one, edited
+    const auto before = ReadWholeFile(File("out/1.tif"));
+    std::vector<AlbumEntry> entries(2);
+    entries[0].path = File("1.tif");
+    entries[1].path = File("2.tif");
+    for (const int answer : {IDNO, IDYES}) {
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        test::AnswerFile({File("out")});
+        test::AnswerAlert(IDYES);
+        test::AnswerAlert(answer);
+        PictureChoice choice = PictureChoice::kAll;
+        EXPECT_EQ(ExportAlbum(nullptr, entries, choice), File("out/"));
+        EXPECT_EQ(ReadWholeFile(File("out/1.tif")) == before, answer == IDNO);
+        EXPECT_EQ(ReadWholeFile(File("out/2.tif")), ReadWholeFile(File("2.tif")));
+    }
 }
 
 TEST_F(AlbumDialogs, ExportTellsWhichCopiesAreNotTurned) {
