@@ -95,7 +95,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     open.ShowColors();
     open.changed();
     SetActiveWindow(page.Window());
-    open.FitToNewPaper();  // the printer may be another one than the last time
+    open.OfferToBringFramesBack();  // the printer may be another one than the last time
     panel.WarnPrinterProfile();
 
     {

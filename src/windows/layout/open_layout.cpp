@@ -158,8 +158,10 @@ void OpenLayout::BringFramesBack() {
 void OpenLayout::OfferToBringFramesBack() {
     if (FramesOutside(layout, paper.printable).empty()) return;
     if (MessageBox(window, LoadString(kLargerPaperText), LoadString(kWarningTitle),
-                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES)
-        BringFramesBack();
+                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
+        return;
+    if (!CanUndo()) TakeUndoPoint();  // else it leads to the layout before the loaded one
+    BringFramesBack();
 }
 
 void OpenLayout::ShowColors() {

@@ -867,5 +867,19 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
+// Larger paper may be in the printer the next time.
+TEST_F(PageWindowTest, FramesBesideThePaperStayThereWhileTheWindowIsClosed) {
+    const uint32_t frame = Add({400, 30, 60, 40});
+    const PageLayout before = m_open->layout;
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    ASSERT_TRUE(StoreLayout(gPreferenceFile, before));
+    test::AnswerAlert(IDNO);
+    test::WhenModal([](HWND window) { SendCommand(window, IDCANCEL); });
+    OpenPageLayoutWindow({}, {});
+    EXPECT_EQ(LoadStoredLayout(gPreferenceFile)->FindFrame(frame)->pageRectMm.x, 400);
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
+}
+
 }  // namespace
 }  // namespace qm
