@@ -210,21 +210,24 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     }
     std::vector<std::string> keptOut;  // by other pictures of their names
     const std::optional<std::string> obstacle = FindExportObstacle(pictures, folder);
-    if (obstacle && !MayReplace(*obstacle)) {  // the others are copied
+    const bool mayReplace = !obstacle || MayReplace(*obstacle);
+    const std::vector<std::string> namesakes =
+        obstacle ? FindNamesakes(pictures, folder) : std::vector<std::string>();
+    const auto isNamesake = [&](const std::string& picture) {
+        return std::ranges::find(namesakes, picture) != namesakes.end();
+    };
+    if (!mayReplace) {  // the others are copied
         std::erase_if(pictures, [&](const std::string& picture) {
             const std::optional<std::string> there = FindExportObstacle({picture}, folder);
-            if (there && GetFileMark(*there).size != GetFileMark(picture).size)
+            if (there &&
+                (isNamesake(picture) || GetFileMark(*there).size != GetFileMark(picture).size)) {
                 keptOut.push_back(picture);
+            }
             return there.has_value();
         });
-    } else if (obstacle) {
-        const std::vector<std::string> namesakes = FindNamesakes(pictures, folder);
-        if (!namesakes.empty() && !MayReplaceOthers(owner, namesakes)) {
-            std::erase_if(pictures, [&](const std::string& picture) {
-                return std::ranges::find(namesakes, picture) != namesakes.end();
-            });
-            keptOut = namesakes;
-        }
+    } else if (!namesakes.empty() && !MayReplaceOthers(owner, namesakes)) {
+        std::erase_if(pictures, isNamesake);
+        keptOut = namesakes;
     }
     if (pictures.empty()) {
         if (!keptOut.empty()) ShowNotCopied(kNotCopiedText, keptOut, folder);

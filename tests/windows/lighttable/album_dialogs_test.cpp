@@ -141,12 +141,19 @@ TEST_F(AlbumDialogs, ExportAsksBeforeItReplacesOtherPhotographs) {
     std::vector<AlbumEntry> entries(2);
     entries[0].path = File("1.tif");
     entries[1].path = File("2.tif");
+    test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+    test::AnswerFile({File("out")});
+    test::AnswerAlert(IDNO);
+    PictureChoice choice = PictureChoice::kAll;
+    EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
+    EXPECT_NE(test::LastAlert().find("1.tif"), std::string::npos) << "though both have one size";
+    EXPECT_EQ(test::LastAlert().find("2.tif"), std::string::npos);
+
     for (const int answer : {IDNO, IDYES}) {
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         test::AnswerFile({File("out")});
         test::AnswerAlert(IDYES);
         test::AnswerAlert(answer);
-        PictureChoice choice = PictureChoice::kAll;
         EXPECT_EQ(ExportAlbum(nullptr, entries, choice), File("out/"));
         EXPECT_EQ(ReadWholeFile(File("out/1.tif")) == before, answer == IDNO);
         EXPECT_EQ(ReadWholeFile(File("out/2.tif")), ReadWholeFile(File("2.tif")));
