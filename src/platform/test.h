@@ -25,6 +25,8 @@ void ForgetInput();
 void Click(HWND window);
 void Click(HWND window, POINT point, int button = VK_LBUTTON, unsigned keys = 0);  // keys: MK_...
 void DoubleClick(HWND window, POINT point);
+// Its second press on a window that a dialog holds back, which shows it to the tools as two.
+void PressTwice(HWND window, POINT point);
 void Press(HWND window, POINT point, int button = VK_LBUTTON);
 void Move(HWND window, POINT point);
 void Release(HWND window, POINT point, int button = VK_LBUTTON);

@@ -161,6 +161,11 @@ void DoubleClick(HWND window, POINT point) {
     if (Find(window)) Send(window, point, QEvent::MouseButtonRelease, Qt::LeftButton);
 }
 
+void PressTwice(HWND window, POINT point) {
+    Press(window, point);
+    Send(window, point, QEvent::MouseButtonDblClick, Qt::LeftButton);
+}
+
 void Press(HWND window, POINT point, int button) {
     gHeld |= ButtonOf(button);
     Send(window, point, QEvent::MouseButtonPress, ButtonOf(button));

@@ -104,6 +104,22 @@ TEST_F(CloningDialogTest, PaintsWithPixelsFromElsewhere) {
     EXPECT_NEAR(LevelAt(kStain), 180, 3);
 }
 
+TEST_F(CloningDialogTest, QuickClicksPaintOnceEach) {
+    int shown = 0;
+    Run([&](HWND dialog) {
+        test::TypeInto(dialog, kOpacity, "30");
+        test::AnswerMenu(9);  // flat
+        test::ClickItem(dialog, kBrushPicture);
+        ChooseSource(kClean);
+        test::Click(PreviewItem(), kStain);
+        test::PressTwice(PreviewItem(), kStain);
+        test::Release(PreviewItem(), kStain);
+        EXPECT_EQ(GetItemText(dialog, kCounter), "2");
+        shown = LevelAt(kStain);
+    });
+    EXPECT_EQ(LevelAt(kStain), shown) << "as it is painted again";
+}
+
 TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
     const PreviewGeometry& geometry = gFrameSource.preview;
     const double width = geometry.imageWidth, height = geometry.imageHeight;

@@ -225,6 +225,8 @@ bool ToolDialog::HandlePreviewMouse(const MouseInput& mouse, bool isOver) {
     ShowPreviewCursor(isOver);
     if (HasGivenUp() && mouse.kind == MouseInput::Move) return true;
     if (!isOver && !m_isDragging) return false;
+    // The press of a double click has come before it.
+    if (mouse.kind == MouseInput::DoubleClick && m_isDragging) return true;
     const bool isPress = mouse.kind == MouseInput::Press || mouse.kind == MouseInput::DoubleClick;
     if (isPress) HoldMouse(true);
     const bool used = OnPreviewMouse(mouse);
