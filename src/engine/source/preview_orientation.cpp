@@ -12,6 +12,7 @@ OrientationChoice gPreviewOrientation;
 const SessionValue kPreviewOrientationValue(gPreviewOrientation);
 
 constexpr FourCharCode kOrientationType = MakeFourCharCode("PvOt");
+constexpr FourCharCode kFileOrientationType = MakeFourCharCode("FiOt");
 constexpr int32_t kOrientationId = 128;
 
 struct StoredOrientation {
@@ -21,6 +22,11 @@ struct StoredOrientation {
     int16_t rotation = 0;
 };
 static_assert(sizeof(StoredOrientation) == 8);
+
+bool StoreOrientation(FourCharCode type, const OrientationChoice& choice, const char* name) {
+    const StoredOrientation stored{1, choice.mirrorH, choice.mirrorV, int16_t(choice.rotation)};
+    return AddResource(gSessionFile, type, kOrientationId, RecordBytes(stored), name);
+}
 
 }  // namespace
 
@@ -52,13 +58,17 @@ bool LoadPreviewOrientation() {
 }
 
 bool SavePreviewOrientation() {
-    const StoredOrientation stored{1, gPreviewOrientation.mirrorH, gPreviewOrientation.mirrorV,
-                                   int16_t(gPreviewOrientation.rotation)};
     ResourceBatch batch(gSessionFile);
     RemoveResourceRange(gSessionFile, kOrientationType, 0, 0);
-    return AddResource(gSessionFile, kOrientationType, kOrientationId, RecordBytes(stored),
-                       "pPreviewOrientation") &&
-           batch.Commit();
+    return StoreOrientation(kOrientationType, gPreviewOrientation, "pPreviewOrientation") &&
+           StoreOrientation(kFileOrientationType, gCurrentImage.upright, "") && batch.Commit();
+}
+
+bool IsFileTurned() {
+    StoredOrientation stored;
+    return ReadResourceRecord(gSessionFile, kFileOrientationType, kOrientationId, stored) &&
+           gCurrentImage.upright !=
+               OrientationChoice{stored.mirrorH != 0, stored.mirrorV != 0, stored.rotation};
 }
 
 Orientation CurrentOrientation() { return ReduceOrientation(gPreviewOrientation); }

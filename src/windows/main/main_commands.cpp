@@ -87,7 +87,10 @@ void ShowTurnedPreview() {
 // the file already, as after zooming.
 bool ShowChangedPicture() {
     const bool isChanged = IsCurrentImageChanged();
-    if (isChanged) ReadPreview(false);
+    if (isChanged) {
+        ReadPreview(false);
+        if (!IsEditingJobEntry() && TakeOverWaitingTurn()) ShowTurnedPreview();
+    }
     const bool isElsewhere = HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()) &&
                              FitStoredFrames(gSessionFile, DescribeFramedPicture());
     if (!isChanged && !isElsewhere) return false;

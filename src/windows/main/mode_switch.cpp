@@ -143,13 +143,18 @@ SwitchResult OpenPicture(const std::string& path) {
 }
 
 bool TakeOverWaitingTurn() {
-    const std::optional<Orientation> turn = TakeWaitingTurn(gCurrentImage.path);
-    if (!turn || *turn == CurrentOrientation()) return false;
-    const OrientationChoice before = GetPreviewOrientation();
-    SetPreviewOrientation(ChooseOrientation(*turn));
-    UpdateFrameSource();
-    TurnFramesWithPreview(before);
-    return true;
+    std::optional<Orientation> turn = TakeWaitingTurn(gCurrentImage.path);
+    const bool isFileTurned = IsFileTurned();
+    if (!turn && isFileTurned) turn = ReduceOrientation(gCurrentImage.upright);
+    const bool isNew = turn && *turn != CurrentOrientation();
+    if (isNew) {
+        const OrientationChoice before = GetPreviewOrientation();
+        SetPreviewOrientation(ChooseOrientation(*turn));
+        UpdateFrameSource();
+        TurnFramesWithPreview(before);
+    }
+    if (isFileTurned) SavePreviewOrientation();  // it counts only once
+    return isNew;
 }
 
 void LeaveUnreadablePicture() {

@@ -18,8 +18,8 @@ struct ModeSwitch {
 };
 SwitchResult SwitchMode(const ModeSwitch& request);
 
-// Turns the current picture as the person has turned it on the light table since it was opened;
-// true when it did. Windows aren't told.
+// Turns the current picture as the person has turned it since it was opened, on the light table or
+// in another program; true when it did. Windows aren't told.
 bool TakeOverWaitingTurn();
 
 // After the preview of the current picture couldn't be read and the person was told: brings back

@@ -201,6 +201,30 @@ TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
     });
 }
 
+// Viewers turn a picture by its tag. Editors save it upright, with a tag that says so.
+TEST_F(ChangedFileTest, StandsAsAnotherProgramHasTurnedIt) {
+    const std::string path = File("a.tif"), other = CopySample("other.jpg");
+    const auto turnsWithTag = [&](int tag) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagOrientation, tag);
+        test::WriteTaggedPicture(path, tags, 60, 40);
+        EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        EXPECT_EQ(GetFrameOrientationChoice(CurrentFrame()), GetPreviewOrientation());
+        const int turns = GetPreviewOrientation().rotation;
+        RunCommand(kRotateCommand);
+        EXPECT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        return turns;
+    };
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        EXPECT_EQ(turnsWithTag(6), 1);
+        EXPECT_EQ(turnsWithTag(6), 2) << "turned by hand";
+        EXPECT_EQ(turnsWithTag(1), 0);
+        EXPECT_EQ(turnsWithTag(1), 1) << "turned by hand";
+        EXPECT_EQ(turnsWithTag(8), 3);
+    });
+}
+
 // Also those that were made without a main window.
 TEST_F(ChangedFileTest, TurnsOfTheLightTableWaitUntilThePictureIsOpened) {
     std::filesystem::create_directory(File("card"));
