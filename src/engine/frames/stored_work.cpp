@@ -57,6 +57,28 @@ std::optional<Stretching> FindStretching(const FramedPicture& before,
         ratio(before.height, before.yResolution, picture.height, picture.yResolution)};
 }
 
+DoubleRect WholeOf(const FramedPicture& picture) {
+    return {0, 0, static_cast<double>(picture.width) / picture.xResolution,
+            static_cast<double>(picture.height) / picture.yResolution};
+}
+
+bool IsAroundWhole(const FrameSettings& frame, const FramedPicture& picture) {
+    const DoubleRect whole = WholeOf(picture), &rect = frame.frameRect;
+    const double pixel = 1.0 / std::min(picture.xResolution, picture.yResolution);
+    return frame.fineRotation == 0 && std::abs(rect.x) < pixel && std::abs(rect.y) < pixel &&
+           std::abs(rect.width - whole.width) < pixel &&
+           std::abs(rect.height - whole.height) < pixel;
+}
+
+void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPicture& picture) {
+    if (const std::optional<Stretching> stretching = FindStretching(before, picture)) {
+        StretchFrame(frame, stretching->x, stretching->y);
+    } else if (IsAroundWhole(frame, before)) {
+        const DoubleRect whole = WholeOf(picture);
+        ResetFrameRect(frame, whole.width, whole.height);
+    }
+}
+
 // Also the one that tells whether anybody has worked on the picture.
 bool ChangeStoredFrames(ResourceFile& store, const std::function<void(FrameSettings&)>& change) {
     std::vector<ResourceEntry> frames;
@@ -96,11 +118,11 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
     const bool isKnown = ReadResourceRecord(store, kPictureType, kPictureId, before);
     if (isKnown && before == picture) return true;
     ResourceBatch batch(store);
-    if (const auto stretching = isKnown ? FindStretching(before, picture) : std::nullopt) {
-        const auto stretch = [&](FrameSettings& frame) {
-            StretchFrame(frame, stretching->x, stretching->y);
-        };
-        if (!ChangeStoredFrames(store, stretch) || !StretchStoredCloning(store, *stretching))
+    if (isKnown) {
+        const auto fit = [&](FrameSettings& frame) { FitFrame(frame, before, picture); };
+        const std::optional<Stretching> stretching = FindStretching(before, picture);
+        if (!ChangeStoredFrames(store, fit) ||
+            (stretching && !StretchStoredCloning(store, *stretching)))
             return false;
     }
     return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
@@ -108,8 +130,15 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
 
 bool HaveFramesLostTheirPlace(const ResourceFile& store, const FramedPicture& picture) {
     FramedPicture before;
-    return ReadResourceRecord(store, kPictureType, kPictureId, before) &&
-           !HasSameProportions(before, picture) && HoldsWork(store);
+    if (!ReadResourceRecord(store, kPictureType, kPictureId, before) ||
+        HasSameProportions(before, picture))
+        return false;
+    bool isLost = false;
+    VisitStoredFrames(store, [&](const FrameSettings& frame) {
+        const bool isRetouched = frame.cloningOn || frame.redEyeName[0];
+        isLost = isLost || isRetouched || !IsAroundWhole(frame, before);
+    });
+    return isLost;
 }
 
 bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name) {
@@ -120,9 +149,7 @@ bool RenameStoredFrames(ResourceFile& store, const std::string& before, const st
 
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture) {
-    const std::optional<Stretching> stretching = FindStretching(before, picture);
-    if (!stretching) return;
-    for (FrameSettings& frame : frames) StretchFrame(frame, stretching->x, stretching->y);
+    for (FrameSettings& frame : frames) FitFrame(frame, before, picture);
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {

@@ -57,6 +57,26 @@ TEST(StoredWork, KeepsFramesInTheirPlaceWhenThePictureGetsAnotherSize) {
     check(1001 / 3000.0, 801 / 2400.0);
 }
 
+TEST(StoredWork, AFrameAroundTheWholePictureStaysAroundIt) {
+    const test::TempFolder folder;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store.prf")));
+    FrameSettings frame;
+    frame.version = kFrameSettingsVersion;
+    frame.frameRect = {0, 0, 10, 8};
+    ASSERT_TRUE(FitStoredFrames(store, {3000, 2400, 300, 300}));
+    ASSERT_TRUE(SaveFrameList({frame}, store, GetFrameListType({})));
+    const FramedPicture turned{2400, 3000, 300, 300};
+    EXPECT_FALSE(HaveFramesLostTheirPlace(store, turned));
+    ASSERT_TRUE(FitStoredFrames(store, turned));
+    int frames = 0;
+    VisitStoredFrames(store, [&](const FrameSettings& stored) {
+        ++frames;
+        EXPECT_EQ(stored.frameRect, (DoubleRect{0, 0, 8, 10}));
+    });
+    EXPECT_EQ(frames, 1);
+}
+
 TEST(StoredWork, FramesThatAreNamedAfterTheirPictureFollowItsNewName) {
     const test::TempFolder folder;
     ResourceFile store;
