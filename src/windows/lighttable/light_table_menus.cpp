@@ -127,7 +127,10 @@ void LightTableWindow::ShowCardMenu() {
     enum Command { kExport = 1, kImport = 2 };
     constexpr int kExportText = 7211, kImportText = 7210;
     PopupMenu menu;
-    menu.Add(kExport, kExportText, {.isEnabled = m_grid->Count() > 0});
+    // What is still on its way would be missing from the copy.
+    const bool isComplete =
+        !m_importer && m_album->IsOpen() && !m_copies->IsCopyingTo(m_album->Name());
+    menu.Add(kExport, kExportText, {.isEnabled = m_grid->Count() > 0 && isComplete});
     menu.Add(kImport, kImportText, {.isEnabled = !m_importer});
     const int chosen = menu.ChooseBelow(m_window, kCardTool);
     if (chosen == kExport) ExportCurrentAlbum();
