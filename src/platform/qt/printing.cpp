@@ -80,24 +80,35 @@ class ChosenPaper : public QObject {
     // The controls have no public names.
     void ShowIn(const QObject& page) const {
         auto* const sizes = page.findChild<QComboBox*>("pageSizeCombo");
-        int best = -1;
-        for (int i = 0; sizes && i < sizes->count(); ++i) {
+        auto* const width = page.findChild<QDoubleSpinBox*>("pageWidth");
+        auto* const height = page.findChild<QDoubleSpinBox*>("pageHeight");
+        if (!sizes || !width || !height) return;
+        // The unit is the one in which the usual paper is shown, upright or not.
+        const QSizeF usual = sizes->currentData().value<QPageSize>().size(QPageSize::Millimeter);
+        if (usual.isEmpty()) return;
+        const double unitsPerMm =
+            (width->value() + height->value()) / (usual.width() + usual.height());
+        int best = -1, typed = -1;  // the entry for a size that somebody types has no paper
+        for (int i = 0; i < sizes->count(); ++i) {
+            if (!sizes->itemData(i).isValid()) typed = i;
             // Paper that is printed to its edge is as large as the usual one.
             const auto size = sizes->itemData(i).value<QPageSize>();
             const bool isSame = size == m_layout.pageSize();
             if (isSame || (best < 0 && size.isEquivalentTo(m_layout.pageSize()))) best = i;
             if (isSame) break;
         }
-        if (best >= 0) sizes->setCurrentIndex(best);
         const bool isLandscape = m_layout.orientation() == QPageLayout::Landscape;
         auto* const orientation =
             page.findChild<QRadioButton*>(isLandscape ? "landscape" : "portrait");
         if (orientation) orientation->click();
-        // The unit is the one in which the width is shown.
-        const auto* const width = page.findChild<QDoubleSpinBox*>("pageWidth");
-        if (!width) return;
-        const double unitsPerMm =
-            width->value() / m_layout.fullRect(QPageLayout::Millimeter).width();
+        if (best >= 0) {
+            sizes->setCurrentIndex(best);
+        } else if (typed >= 0) {
+            sizes->setCurrentIndex(typed);
+            const QSizeF paper = m_layout.fullRect(QPageLayout::Millimeter).size();
+            width->setValue(paper.width() * unitsPerMm);
+            height->setValue(paper.height() * unitsPerMm);
+        }
         const QMarginsF margins = m_layout.margins(QPageLayout::Millimeter);
         for (const auto& [name, margin] :
              {std::pair("leftMargin", margins.left()), std::pair("topMargin", margins.top()),

@@ -93,9 +93,13 @@ TEST(Printing, PrintDialogsAnswerWhatWasPrepared) {
 // The dialog is run a second time, unseen, to hand over what was chosen.
 TEST(Printing, ThePageSetupKeepsThePaper) {
     Printer printer;
-    test::AnswerPrint({.paper = {297, 210}, .inDialog = true});
-    ASSERT_TRUE(printer.RunPageSetup(nullptr));
-    EXPECT_NEAR(printer.PaperSize().x, 297, 0.2);
+    // Nobody sells the second one: its size was typed.
+    for (const PagePoint paper : {PagePoint{297, 210}, PagePoint{333, 222}}) {
+        test::AnswerPrint({.paper = paper, .inDialog = true});
+        ASSERT_TRUE(printer.RunPageSetup(nullptr));
+        EXPECT_NEAR(printer.PaperSize().x, paper.x, 0.2);
+        EXPECT_NEAR(printer.PaperSize().y, paper.y, 0.2);
+    }
 }
 
 // Everything lies within a tenth of a millimetre of its place, and pictures keep each sample.
