@@ -18,14 +18,12 @@
 #include "engine/lighttable/turn_picture.h"
 #include "engine/settings/album_folders.h"
 #include "engine/source/picture_stores.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/notices/trash.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 using namespace dialogs::search_place;
@@ -34,7 +32,7 @@ namespace {
 constexpr int kSearchTitleText = 7042, kSearchInAlbumText = 7043, kAllAlbumsText = 7045;
 constexpr int kExportTitleText = 7041, kExportingText = 7037, kSameNamesText = 7007,
               kFileExistsText = 7008;
-constexpr int kNotCopiedText = 62601, kNotTurnedText = 62639, kOtherPhotographsText = 62644;
+constexpr int kNotCopiedText = 62601, kNotTurnedText = 62639;
 
 class SearchPlaceDialog : public DialogPanelBase {
  public:
@@ -168,13 +166,6 @@ bool MayReplace(const std::string& file) {
            kAlertYes;
 }
 
-bool MayReplaceOthers(HWND owner, const std::vector<std::string>& namesakes) {
-    const HeldBackWindows heldBack;
-    return MessageBox(owner, TextWithFileNames(kOtherPhotographsText, namesakes),
-                      LoadString(kWarningTitle),
-                      MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
-}
-
 }  // namespace
 
 std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& startFolder,
@@ -225,7 +216,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
             }
             return there.has_value();
         });
-    } else if (!namesakes.empty() && !MayReplaceOthers(owner, namesakes)) {
+    } else if (!MayReplacePhotographs(owner, namesakes)) {
         std::erase_if(pictures, isNamesake);
         keptOut = namesakes;
     }

@@ -750,6 +750,30 @@ TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     EXPECT_EQ(run(), std::pair(JobStatus::kDone, JobStatus::kDone));
 }
 
+TEST_F(JobRunTest, TellsFilesThatWereMadeOfOtherPhotographs) {
+    const auto photograph = [&](const std::string& taken) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 100);
+        tags.SetTagText(36867, taken);
+        std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
+        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, samples);
+    };
+    const auto makeJob = [&] {
+        Open("card.tif");
+        Job job = MakeJob();
+        AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+        return job;
+    };
+    photograph("2026:12:27 08:00:01");
+    Job job = makeJob();
+    const auto plan = PlanJob(job, {0});
+    EXPECT_TRUE(FindReplacedPhotographs(job, plan).empty());
+    ASSERT_TRUE(RunJobEntries(job, plan));
+    EXPECT_TRUE(FindReplacedPhotographs(job, plan).empty()) << "the same one again";
+    photograph("2026:12:28 12:00:02");
+    EXPECT_EQ(FindReplacedPhotographs(makeJob(), plan), std::vector{plan[0].path});
+}
+
 // Settings may have been copied from a picture that allows more.
 TEST_F(JobRunTest, BringsScalesIntoTheLimitsOfEachPicture) {
     Open("first.tif");

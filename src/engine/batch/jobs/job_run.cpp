@@ -24,6 +24,7 @@
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -182,6 +183,25 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
         }
     }
     return problems;
+}
+
+std::vector<std::string> FindReplacedPhotographs(const Job& job,
+                                                 const std::vector<PlannedFile>& plan) {
+    // Raw files without tags note their time in another way than what is made of them.
+    const auto hasDate = [](const PictureIdentity& picture) {
+        return picture.taken.find(':') != std::string::npos;
+    };
+    std::vector<std::string> replaced;
+    for (const PlannedFile& file : plan) {
+        const JobEntry& entry = job.entries[file.entry];
+        if (IsMissing(file.path)) continue;
+        const PictureIdentity old = IdentifyPicture(file.path);
+        const PictureIdentity source =
+            IdentifyPicture(entry.HasFile() ? entry.path : gCurrentImage.path);
+        if (hasDate(old) && hasDate(source) && !MayBeOnePicture(old, source))
+            replaced.push_back(file.path);
+    }
+    return replaced;
 }
 
 bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch) {

@@ -40,6 +40,10 @@ struct JobProblems {
     bool isDiskAway = false;
 };
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan);
+// Files that were made of other photographs than those that would replace them: cameras begin their
+// numbers anew.
+std::vector<std::string> FindReplacedPhotographs(const Job& job,
+                                                 const std::vector<PlannedFile>& plan);
 
 struct JobWatch {
     std::function<void(size_t entry)> changed = {};  // its status did

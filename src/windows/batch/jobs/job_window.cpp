@@ -38,6 +38,7 @@
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/progress_window.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 
@@ -527,7 +528,10 @@ void JobWindow::Start() {
         const int text = Selection().empty() ? kAllHaveRun : kSelectedHaveRun;
         return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
-    if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan))) return;
+    if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
+        !MayReplacePhotographs(m_window, FindReplacedPhotographs(*gJob, plan))) {
+        return;
+    }
     SetHelpLine("");
     ShowJobFailures(Run(plan, KeepUnsavedJob));
 }

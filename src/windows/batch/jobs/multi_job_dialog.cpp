@@ -27,6 +27,7 @@
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/progress_window.h"
+#include "windows/kit/notices/trash.h"
 
 namespace qm {
 using namespace dialogs::multi_job;
@@ -170,7 +171,14 @@ class MultiJobDialog : public DialogPanelBase {
             ShowNothingToRun(m_window, kAllHaveRun, GetItemText(m_window, kResetsStatus));
             return false;
         }
-        return ConfirmJobRun(m_window, FindProblems(jobs)) && (!sharesFiles || Confirm(kSameFiles));
+        if (!ConfirmJobRun(m_window, FindProblems(jobs))) return false;
+        std::vector<std::string> photographs;
+        for (const auto& [job, plan] : jobs) {
+            for (std::string& path : FindReplacedPhotographs(job, plan))
+                photographs.push_back(std::move(path));
+        }
+        return MayReplacePhotographs(m_window, photographs) &&
+               (!sharesFiles || Confirm(kSameFiles));
     }
 
     bool RunOne(const PlannedJob& planned, bool sharesFiles) {

@@ -19,7 +19,8 @@
 namespace qm {
 namespace {
 
-constexpr int kDeleteForGood = 61901, kNotDeleted = 61905, kCopiedWithoutWork = 61908;
+constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905,
+              kCopiedWithoutWork = 61908;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -35,9 +36,10 @@ void ShowWithReason(int textId, const std::vector<std::string>& paths, const std
     ShowWarning(TextWithFileNames(textId, paths) + (reason.empty() ? "" : "\n\n" + reason));
 }
 
-bool AskDeleteForGood(HWND owner, const std::vector<std::string>& paths) {
+// "No" is the answer to a key that was meant for something else.
+bool AskAboutFiles(HWND owner, int textId, const std::vector<std::string>& paths) {
     const HeldBackWindows heldBack;
-    return MessageBox(owner, TextWithFileNames(kDeleteForGood, paths), LoadString(kWarningTitle),
+    return MessageBox(owner, TextWithFileNames(textId, paths), LoadString(kWarningTitle),
                       MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
@@ -57,7 +59,7 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
             kept.push_back(path);
         }
     }
-    if (!kept.empty() && AskDeleteForGood(owner, kept)) {
+    if (!kept.empty() && AskAboutFiles(owner, kDeleteForGood, kept)) {
         std::erase_if(kept, [&](const std::string& path) {
             return seen.IsSame(path) && DeleteForGood(path);
         });
@@ -69,6 +71,10 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
                        DescribeWriteObstacle(RemovePathFileName(failed.front()), 0));
     kept.insert(kept.end(), failed.begin(), failed.end());
     return kept;
+}
+
+bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths) {
+    return paths.empty() || AskAboutFiles(owner, kOtherPhotographs, paths);
 }
 
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,

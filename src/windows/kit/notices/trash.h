@@ -18,6 +18,10 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths,
                                           const SeenFiles& seen);
 
+// Before new files take the place of other photographs, which can't be brought back. True without
+// any.
+bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths);
+
 // After copying or moving: warns of files that couldn't be brought into the folder, and of copies
 // that came without the frames of their pictures, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
