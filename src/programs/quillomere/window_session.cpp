@@ -12,9 +12,11 @@
 #include <system_error>
 #include <thread>
 
+#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/batch/save_frames.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/image_writer.h"
@@ -38,6 +40,9 @@ bool ChoosePicture(const std::string& picture) {
     OpenPreferenceFile();
     BuildSourceList();
     const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();
+    // It can be read, so its place among the recent ones can't be stored.
+    constexpr int kSessionNotSaved = 60303;
+    if (!isOpen) ShowError(TextWithWriteObstacle(kSessionNotSaved, gPreferenceFile.Path()));
     CloseFilmStores();
     gPreferenceFile.Close();
     return isOpen;
