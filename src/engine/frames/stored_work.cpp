@@ -5,6 +5,7 @@
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/resource_content.h"
 
@@ -135,8 +136,10 @@ bool HaveFramesLostTheirPlace(const ResourceFile& store, const FramedPicture& pi
         return false;
     bool isLost = false;
     VisitStoredFrames(store, [&](const FrameSettings& frame) {
-        const bool isRetouched = frame.cloningOn || frame.redEyeName[0];
-        isLost = isLost || isRetouched || !IsAroundWhole(frame, before);
+        // These lie on the picture, too.
+        const bool hasPlaces = HasCloning(frame) || frame.redEyeName[0] || frame.maskName[0] ||
+                               !ListMasksOfFrame(frame).empty();
+        isLost = isLost || hasPlaces || !IsAroundWhole(frame, before);
     });
     return isLost;
 }

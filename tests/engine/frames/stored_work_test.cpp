@@ -67,6 +67,11 @@ TEST(StoredWork, AFrameAroundTheWholePictureStaysAroundIt) {
     ASSERT_TRUE(FitStoredFrames(store, {3000, 2400, 300, 300}));
     ASSERT_TRUE(SaveFrameList({frame}, store, GetFrameListType({})));
     const FramedPicture turned{2400, 3000, 300, 300};
+    FrameSettings masked = frame;
+    StoreText(masked.maskName, "Sky");
+    ASSERT_TRUE(SaveFrameList({masked}, store, GetFrameListType({})));
+    EXPECT_TRUE(HaveFramesLostTheirPlace(store, turned)) << "the mask lies elsewhere";
+    ASSERT_TRUE(SaveFrameList({frame}, store, GetFrameListType({})));
     EXPECT_FALSE(HaveFramesLostTheirPlace(store, turned));
     ASSERT_TRUE(FitStoredFrames(store, turned));
     int frames = 0;
