@@ -235,6 +235,30 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
 std::mutex gCopiesLock;
 std::vector<std::string> gCopiesWithoutWork;
 
+// For the new store of a picture that another program has copied into another folder, such as a
+// backup: the work comes along, as it does with copies that this program makes. Who gives a copy
+// another name may want another version of it.
+void TakeWorkOfSamePicture(ResourceFile& store) {
+    if (HoldsWork(store)) return;
+    const PictureIdentity picture = LoadPictureIdentity(store);
+    const std::vector<KnownStore> stores = ReadStores();
+    std::vector<const KnownStore*> found;
+    for (const KnownStore& other : stores) {
+        const bool hasName =
+            ExtractPathFileName(other.picture.path) == ExtractPathFileName(picture.path);
+        if (hasName && GetStorePath(other.name) != store.Path() &&
+            HaveSameContent(other.picture, picture) && HoldsWorkInStore(other.name))
+            found.push_back(&other);
+    }
+    ResourceFile source;
+    if (found.empty() || !source.OpenReadOnly(GetStorePath(ChooseStore(found, picture).name)))
+        return;
+    ResourceBatch batch(store);
+    *batch.Content() = *source.Content();
+    if (!StorePictureIdentity(store, picture) || !batch.Commit())
+        GetErrorLog().WriteErrorLog("TakeWorkOfSamePicture failed: " + picture.path);
+}
+
 void DeletePictureStore(const std::string& file) {
     // What is still done with the open picture ends with its session.
     if (gSessionFile.Path() == file) gSessionFile.OpenCopy(gSessionFile);
@@ -289,7 +313,10 @@ std::string CreatePictureStore(const std::string& path, std::span<const std::str
         if (std::ranges::find(taken, name) != taken.end()) continue;
         ResourceFile store;
         const bool isOpen = store.Open(GetStorePath(name));
-        if (isOpen && ClaimPictureStore(store, path)) return name;
+        if (isOpen && ClaimPictureStore(store, path)) {
+            TakeWorkOfSamePicture(store);
+            return name;
+        }
         // Where it can't be made, the session works with a copy, and the person is told. One that
         // is there belongs to a namesake, which another run has open.
         const std::optional<FileStatus> status = GetFileStatus(GetStorePath(name));

@@ -29,8 +29,9 @@ std::vector<std::string> ListPictureStores();
 // a number. Empty when the picture has no store.
 std::string FindStoreName(const PictureIdentity& picture);
 std::string GetStorePath(const std::string& name);
-// Makes a store for a picture that has none, and answers its name. `taken` names aren't free,
-// although they may have no file.
+// Makes a store for a picture that has none, and answers its name. It begins with the work on the
+// same picture in another folder, from where another program may have copied it. `taken` names
+// aren't free, although they may have no file.
 std::string CreatePictureStore(const std::string& path, std::span<const std::string> taken);
 // Names a store after its picture, which may have got another name, and answers that. The old name
 // stays when another run has the store. An open session goes on with it.

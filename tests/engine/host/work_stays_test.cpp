@@ -131,6 +131,16 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("drawer", "card");
          },
          "card/a.tif"},
+        {"backed up by another program, looked at there, and the card goes", "",
+         [](auto& person) {
+             fs::copy(person.File("card"), person.File("backup"));
+             ASSERT_TRUE(person.Open("backup/a.tif"));
+             person.MoveElsewhere("card", "drawer");
+             person.Restart();
+             ASSERT_TRUE(person.Open("backup/a.tif"));
+             EXPECT_EQ(gFrameList.size(), 3u) << "people go on with their backup";
+         },
+         "drawer/a.tif"},
         {"a copy is opened while its disk is away", kMorning,
          [](auto& person) {
              fs::copy(person.File("card"), person.File("copy"));

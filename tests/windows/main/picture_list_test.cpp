@@ -6,6 +6,7 @@
 #include <csignal>
 
 #include "engine/base/text/text_cut.h"
+#include "engine/formats/jpeg_transform.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_edits.h"
@@ -56,6 +57,7 @@ TEST_F(PictureListTest, KeepsTheFramesOfPicturesUsedLately) {
 // As when a person looks at a result that has the name of its original.
 TEST_F(PictureListTest, KeepsTheFramesOfNamesakesApart) {
     const std::string original = CopySampleTo("pictures"), result = CopySampleTo("results");
+    ASSERT_TRUE(RotateJpegLossless(result, JpegTransform::kRotate90));
     RunSession([&](HWND) {
         test::AlertList alerts;
         ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
