@@ -6,6 +6,7 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/resource_content.h"
 
@@ -148,6 +149,10 @@ bool RenameStoredFrames(ResourceFile& store, const std::string& before, const st
     if (!store.IsOpen() || before.empty() || name.empty() || before == name) return true;
     return ChangeStoredFrames(
         store, [&](FrameSettings& frame) { FollowPictureName(frame, before, name); });
+}
+
+bool ForgetStoredFilmMeasurements(ResourceFile& store) {
+    return ChangeStoredFrames(store, ForgetFilmMeasurements);
 }
 
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,

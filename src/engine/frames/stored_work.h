@@ -37,6 +37,8 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture);
 bool HaveFramesLostTheirPlace(const ResourceFile& store, const FramedPicture& picture);
 // Frames that are named after their picture follow its new name. Both are without an extension.
 bool RenameStoredFrames(ResourceFile& store, const std::string& before, const std::string& name);
+// For a picture whose file has another content now.
+bool ForgetStoredFilmMeasurements(ResourceFile& store);
 // As `FitStoredFrames`, for frames in memory.
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture);

@@ -228,12 +228,19 @@ std::array<float, 3> MeasureCastOfFrame(const PreviewPicture& shown,
                  : MeasureCast(shown, geometry, frame);
 }
 
+CastMeasurement DescribeCast(const FrameSettings& frame) {
+    return {frame.frameRect,
+            frame.fineRotation,
+            frame.filmMask,
+            frame.filmProfilePosition,
+            LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode)),
+            frame.filmChannelFactors};
+}
+
 void UpdateCastFactors(const PreviewPicture& picture, const PreviewGeometry& geometry,
                        FrameSettings& frame) {
     if (!frame.filmColorCastRemoval) return;
-    CastMeasurement wanted{
-        frame.frameRect, frame.fineRotation, frame.filmMask, frame.filmProfilePosition,
-        LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode))};
+    CastMeasurement wanted = DescribeCast(frame);
     const auto known = std::ranges::find_if(gMeasured.casts,
                                             [&](const auto& cast) { return cast.IsLike(wanted); });
     if (known != gMeasured.casts.end()) {
@@ -340,6 +347,17 @@ bool UpdateFilmBases() {
     return false;
 }
 
+void KeepStoredFilmBases() {
+    ForgetOtherPictures();
+    gMeasured.frames.clear();
+    gMeasured.casts.clear();
+    for (const FrameSettings& frame : gFrameList) {
+        if (!frame.filmMaskByHand && frame.filmMask != kUnmeasuredFilmMask) RememberMask(frame);
+        if (frame.filmColorCastRemoval && frame.filmChannelFactors != kUnmeasuredFilmFactors)
+            Remember(gMeasured.casts, DescribeCast(frame));
+    }
+}
+
 void MeasureNewFilmBase(FrameSettings& frame) {
     MeasureNewFilmBasePairs(frame);
     if (!IsFilmMeasured()) return;
@@ -415,8 +433,8 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     ForgetOtherPictures();
     auto found = FindMeasuredPairs(frame);
     if (!found) {
-        auto histograms = IsPreviewZoomed() ? std::nullopt : CountFilmLevels(frame);
-        if (!histograms) histograms = ComputeFrameZoomHistograms(frame);
+        // Not on the preview, whose pixels are others in a window of another size.
+        const auto histograms = ComputeFrameZoomHistograms(frame);
         if (!histograms) return false;
         found = FindFilmBasePairs(*histograms, kLargestFilmTolerance);
         RememberPairs(frame, *found);

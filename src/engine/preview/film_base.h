@@ -33,6 +33,9 @@ void UpdateFilmBase(FrameSettings& frame);
 // Of all frames of the session. True when pictures of 8 bits have got another film base, which
 // shows in the whole preview.
 bool UpdateFilmBases();
+// What was measured for the frames that a picture is opened with stays until they move. On a
+// preview of another size it would come out a little differently, and so would their colours.
+void KeepStoredFilmBases();
 // Before a frame is finished: what was never measured is measured, on the picture file where the
 // preview doesn't tell. Makes it the frame in work.
 void MeasureNewFilmBase(FrameSettings& frame);

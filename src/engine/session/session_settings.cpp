@@ -14,6 +14,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/stored_work.h"
 #include "engine/frames/view_records.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/color_presets.h"
 #include "engine/session/develop_presets.h"
@@ -74,6 +75,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
                   gFrameSource, gGeneralSettings.saveFileToFile);
+    KeepStoredFilmBases();
     SelectTonesOfCurrentFrame();
     ForgetFrameSnapshots();
     TheSessionView().SettingsChanged();

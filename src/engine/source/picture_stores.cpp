@@ -224,6 +224,7 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     const PictureIdentity before = LoadPictureIdentity(store);
     // It isn't there now, or can't be read: what is known of its content stays.
     if (picture.sample == 0 && !before.path.empty()) return true;
+    if (before.sample != 0 && before.sample != picture.sample) ForgetStoredFilmMeasurements(store);
     if (picture.taken.size() < before.taken.size()) picture.taken = before.taken;
     picture.formerPaths = before.formerPaths;
     picture.formerPaths.push_back(before.path);

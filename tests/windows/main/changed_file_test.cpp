@@ -2,7 +2,9 @@
 // with the picture's file, it gives the same pixels by every way, or is refused with a text.
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <functional>
+#include <random>
 #include <utility>
 
 #include "dialogs/light_table.h"
@@ -11,6 +13,7 @@
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/save_frames.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/jpeg_transform.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/frame_orientation.h"
@@ -22,6 +25,7 @@
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
 #include "support/tagged_picture.h"
+#include "support/tiff_fixture.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
@@ -317,6 +321,38 @@ TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
         frameOf(other);
         insertCard(second);
         EXPECT_EQ(frameOf(path), kElsewhere);
+    });
+}
+
+// The film base follows from a few pixels of the preview, which is another one in another window.
+TEST_F(ChangedFileTest, NegativesKeepTheirColoursWhenTheyAreOpenedAgain) {
+    const std::string path = File("strip.tif"), other = CopySample("other.jpg");
+    const auto scan = [&](double light) {
+        test::TestPicture film(900, 600, 3, 16);
+        film.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        std::minstd_rand grain(7);
+        for (uint16_t& sample : film.samples)
+            sample =
+                static_cast<uint16_t>(light * std::pow(double(grain()) / grain.max(), 3) * 65535);
+        test::WriteTiff(path, film);
+    };
+    scan(1);
+    RunSession([&](HWND window) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        WritableGeneralSettings().internalNegative = 1;
+        RefreshPreviewFromStore();
+        const FrameSettings before = CurrentFrame();
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        MoveWindow(window, 0, 0, 400, 300);
+        SendMessage(window, WM_EXITSIZEMOVE);
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().filmMask, before.filmMask);
+        EXPECT_EQ(CurrentFrame().filmChannelFactors, before.filmChannelFactors);
+
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        scan(0.5);
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        EXPECT_LT(CurrentFrame().filmMask[3], 0.6 * before.filmMask[3]) << "it was scanned anew";
     });
 }
 
