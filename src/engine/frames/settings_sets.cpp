@@ -8,7 +8,6 @@
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"
 #include "engine/frames/retouching.h"
-#include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 
@@ -30,16 +29,6 @@ const UseSource kSettingsSets([](unsigned places, const UseVisit& visit) {
 
 int32_t NextSet(const ResourceFile& store) {
     return ProposeNumber(store, kSettingsSetType, kFirstId, &Use::settingsSet);
-}
-
-// The inches of the set's picture may have been others: a passport photograph became a stamp.
-void KeepLockedSize(const FrameSettings& frame, FrameSettings& set) {
-    if (!gGeneralSettings.outputWidthLock && !gGeneralSettings.internalProplock) return;
-    set.scaleX = frame.scaleX;
-    set.scaleY = frame.scaleY;
-    if (!set.lockPixelDimension) return;
-    set.lockPixelDimension = frame.lockPixelDimension;
-    set.inputResolution = frame.inputResolution;
 }
 
 }  // namespace
@@ -93,7 +82,6 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
         set.rotationBaseRect = frame.rotationBaseRect;
         set.fineRotation = frame.fineRotation;
         StraightenWhereNeeded(set);
-        KeepLockedSize(frame, set);
     }
     RepairFrameValues(set);
     ForgetFilmMeasurements(set);

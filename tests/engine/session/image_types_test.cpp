@@ -185,33 +185,5 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     WritableFrameSource() = {};
 }
 
-// Cameras note 72 or 300 pixels an inch, which mean nothing. Passport photographs stay 3.5 cm wide.
-TEST(SettingsSets, LeaveLockedOutputSizesAlone) {
-    const test::TempFolder folder;
-    ResourceFile store;
-    ASSERT_TRUE(store.Open(folder.File("store")));
-    FrameSettings set = MakeFrame();
-    set.inputResolution = 300;
-    set.scaleX = set.scaleY = 12.5F;
-    set.toneBlocks[kRedTone].maximumOutput = 90;
-    for (const uint8_t keepsPixels : {0, 1}) {
-        set.lockPixelDimension = keepsPixels;
-        const auto id = SaveSettingsSet(store, "Brighter", set);
-        ASSERT_TRUE(id);
-        FrameSettings frame = MakeFrame();
-        frame.inputResolution = 300;
-        frame.scaleX = frame.scaleY = 52;
-        WritableGeneralSettings().outputWidthLock = 1;
-        ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true));
-        EXPECT_EQ(frame.toneBlocks[kRedTone].maximumOutput, 90);
-        EXPECT_EQ(frame.scaleX, 52);
-        EXPECT_EQ(frame.scaleY, 52);
-        EXPECT_FALSE(frame.lockPixelDimension) << "else the scale would follow the pixels";
-        WritableGeneralSettings().outputWidthLock = 0;
-        ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true));
-        EXPECT_EQ(frame.scaleX, 12.5F);
-    }
-}
-
 }  // namespace
 }  // namespace qm
