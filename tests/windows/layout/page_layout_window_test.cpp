@@ -156,17 +156,17 @@ TEST_F(PageWindowTest, EscapeGivesUpADrag) {
     EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
 }
 
-TEST_F(PageWindowTest, OtherPaperForAMomentCanBeUndone) {
-    const LayoutPaper paper = m_open->paper;
+TEST_F(PageWindowTest, OtherPaperMovesFramesOnlyForThoseWhoWantIt) {
     const uint32_t frame = Add({100, 250, 60, 40});
-    for (const double height : {200.0, 150.0}) {
-        m_open->paper.height = height;
-        m_open->paper.printable.height = height - 10;
-        m_open->FitToNewPaper();
-        EXPECT_LT(Frame(frame).pageRectMm.y, height);
-    }
-    m_open->paper = paper;
-    m_open->FitToNewPaper();
+    const auto choosePaper = [&](double height, int answer) {
+        test::AnswerAlert(answer);
+        m_open->printer.SetPaperSize({210, height});
+        m_open->TakePrinter();
+    };
+    choosePaper(220, IDNO);
+    EXPECT_EQ(Frame(frame).pageRectMm.y, 250);
+    choosePaper(230, IDYES);
+    EXPECT_LT(Frame(frame).pageRectMm.y, 230);
     SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.y, 250);
 }
