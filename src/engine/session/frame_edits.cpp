@@ -16,7 +16,6 @@
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/tone_points.h"
-#include "engine/retouch/cloning/clone_painter.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
@@ -51,11 +50,9 @@ void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
 void CopyCloning(const FrameSettings& from, FrameSettings& to) {
     const std::optional<DoubleRect> retouched = FindClonedFrame(from);
     to.cloningRecordId = from.cloningRecordId;
-    std::optional<Cloning> cloning = LoadCloning(to);
+    const std::optional<Cloning> cloning = LoadCloning(to);
     ForgetCloning(to);
-    if (!retouched || !cloning || !DoRectsMeet(*retouched, to.frameRect)) return;
-    RemoveCutStrokes(*cloning, *retouched);
-    StoreCloning(to, *cloning);
+    if (retouched && cloning && DoRectsMeet(*retouched, to.frameRect)) StoreCloning(to, *cloning);
 }
 
 }  // namespace

@@ -19,7 +19,6 @@
 #include "engine/image/progress.h"
 #include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
-#include "engine/retouch/cloning/clone_painter.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
@@ -301,18 +300,15 @@ void CorrectRedEyes() {
 void ClonePixels() { RunPixelCloningDialog(GetMainWindow()); }
 
 void GuardClonedPixels() {
-    constexpr int kDeletesCutStrokes = 43101;
+    constexpr int kDeletesCloning = 43101;
     static bool isAsking = false;
     FrameSettings& frame = CurrentFrame();
     if (isAsking || gToolDialogOpen || !HasCloning(frame) || IsKeyDown(VK_LBUTTON)) return;
     const auto retouched = FindClonedFrame(frame);
     if (!retouched || IsSamePlace(*retouched, frame.frameRect)) return;
-    std::optional<Cloning> cloning = LoadCloning(frame);
-    if (!cloning) return;
-    const bool isCut = RemoveCutStrokes(*cloning, *retouched);
     const ScopedValue asking(isAsking, true);
-    if (!isCut || Confirm(kDeletesCutStrokes)) {
-        StoreCloning(frame, *cloning);
+    if (Confirm(kDeletesCloning)) {
+        ForgetCloning(frame);
     } else {
         const FrameSettings& before = FrameSnapshot();
         PlaceFrame(frame, *retouched);
@@ -323,7 +319,7 @@ void GuardClonedPixels() {
             frame.fineRotation = before.fineRotation;
         }
     }
-    if (isCut) ShowChangedFrames();
+    ShowChangedFrames();
 }
 
 void ShowFrameOnFullScreen() {

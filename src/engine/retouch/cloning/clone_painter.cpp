@@ -199,27 +199,6 @@ bool PaintStrokes(std::span<const ClonePiece<Sample>> pieces, const ClonePlace& 
     return !progress || !progress(1);
 }
 
-bool RemoveCutStrokes(Cloning& cloning, const DoubleRect& before) {
-    const DoubleRect& frame = cloning.frameRect;
-    // A picture of it with a pixel for each unit.
-    const SIZE size{ToPlace(frame.width * kCloneUnitsPerInch),
-                    ToPlace(frame.height * kCloneUnitsPerInch)};
-    const ClonePlace place = PlaceCloning(frame, frame, size);
-    const RECT placeBefore = PlaceCloning(before, frame, size).frame;
-    const auto isCut = [&](const CloneStroke& stroke) {
-        const int32_t width = stroke.brush.width;
-        const int32_t height = stroke.brush.height;
-        return std::ranges::any_of(stroke.stamps, [&](const CloneStamp& stored) {
-            const CloneStamp stamp = ToPixels(place, stored);
-            const RECT shown =
-                Intersect(ClipClonePatch(placeBefore, stamp, width, height), place.frame);
-            return !IsRectEmpty(shown) &&
-                   !IsRectInside(shown, ClipClonePatch(place.frame, stamp, width, height));
-        });
-    };
-    return std::erase_if(cloning.strokes, isCut) > 0;
-}
-
 std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const CloneStroke> strokes,
                                      const RECT& view) {
     constexpr size_t kMostAreas = 4;

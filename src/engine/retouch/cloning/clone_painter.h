@@ -54,10 +54,6 @@ template <class Sample>
 bool PaintStrokes(std::span<const ClonePiece<Sample>> pieces, const ClonePlace& place,
                   std::span<const CloneStroke> strokes, const CloneProgress& progress = {});
 
-// Takes out the strokes that the frame shows, but whose pixels come from a part that it had
-// `before` and has no more. False when there are none.
-bool RemoveCutStrokes(Cloning& cloning, const DoubleRect& before);
-
 // Parts of the frame outside `view` whose pixels the view gets, directly or by way of each other.
 std::vector<RECT> FindOutsideSources(const ClonePlace& place, std::span<const CloneStroke> strokes,
                                      const RECT& view);
