@@ -31,6 +31,17 @@ int32_t NextSet(const ResourceFile& store) {
     return ProposeNumber(store, kSettingsSetType, kFirstId, &Use::settingsSet);
 }
 
+// Its inches may have been others on the picture that it was made on.
+FrameSettings FitSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
+                     const FramedPicture& picture) {
+    FramedPicture before;  // sets of earlier versions don't tell
+    ReadResourceRecord(store, kPictureOfSetType, id, before);
+    if (before.width != picture.width || before.height != picture.height) return set;
+    std::list frames{set};
+    FitFrames(frames, before, picture);
+    return frames.front();
+}
+
 }  // namespace
 
 void ForgetFilmMeasurements(FrameSettings& frame) {
@@ -65,12 +76,13 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
     return isStored ? std::optional(id) : std::nullopt;
 }
 
-bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
-                     bool keepGeometry) {
+bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame, bool keepGeometry,
+                     const FramedPicture& picture) {
     FrameSettings set;
     if (!ReadResourceRecord(store, kSettingsSetType, id, set) ||
         set.version != kFrameSettingsVersion)
         return false;
+    set = FitSet(store, id, set, picture);
     set.hasOwnName = frame.hasOwnName;
     set.outputName = frame.outputName;
     // The camera stood otherwise for the picture that the set was made on.
@@ -91,12 +103,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
 
 DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
                            const FramedPicture& picture) {
-    FramedPicture before;  // sets of earlier versions don't tell
-    ReadResourceRecord(store, kPictureOfSetType, id, before);
-    if (before.width != picture.width || before.height != picture.height) return set.frameRect;
-    std::list frames{set};
-    FitFrames(frames, before, picture);
-    return frames.front().frameRect;
+    return FitSet(store, id, set, picture).frameRect;
 }
 
 }  // namespace qm

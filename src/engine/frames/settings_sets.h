@@ -34,9 +34,10 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
                                        const FramedPicture& picture = {});
 
 // Takes over everything but the output name and, with `keepGeometry`, the place of the frame.
-// False, and the frame unchanged, when the set is missing, damaged or of another version.
-bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
-                     bool keepGeometry);
+// False, and the frame unchanged, when the set is missing, damaged or of another version. On a
+// picture of the same size that says another resolution, images get as many pixels.
+bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame, bool keepGeometry,
+                     const FramedPicture& picture = {});
 // The place of its frame on a picture: in inches, but on the same pixels of pictures that have the
 // size of the set's own, since these may say different resolutions.
 DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,

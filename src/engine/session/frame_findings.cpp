@@ -9,6 +9,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/tone_points.h"
 #include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
 #include "engine/tone/motive_presets.h"
 
 namespace qm {
@@ -148,7 +149,8 @@ std::optional<int32_t> MatchSettingsSet(const ResourceFile& store, const FrameSe
     for (int index = 1; index <= count; ++index) {
         const auto id = GetResourceIdByIndex(store, kSettingsSetType, index);
         FrameSettings chosen = frame;
-        if (id && LoadSettingsSet(store, *id, chosen, true) && AsUsedHere(chosen) == current)
+        if (id && LoadSettingsSet(store, *id, chosen, true, DescribeFramedPicture()) &&
+            AsUsedHere(chosen) == current)
             return id;
     }
     return std::nullopt;

@@ -185,5 +185,25 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     WritableFrameSource() = {};
 }
 
+// Cameras note 72 or 300 pixels an inch, which mean nothing: a passport photograph became a stamp.
+TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
+    const test::TempFolder folder;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(folder.File("store")));
+    FrameSettings set = MakeFrame();
+    set.scaleX = set.scaleY = 12;
+    const auto id = SaveSettingsSet(store, "Passport", set, {6000, 4000, 72, 72});
+    ASSERT_TRUE(id);
+    FrameSettings frame = MakeFrame();
+    const DoubleRect place = frame.frameRect;
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {6000, 4000, 300, 300}));
+    EXPECT_FLOAT_EQ(frame.scaleX, 50);
+    EXPECT_FLOAT_EQ(frame.scaleY, 50);
+    EXPECT_EQ(frame.frameRect, place);
+    // The inches of a finer scan are real.
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {12000, 8000, 144, 144}));
+    EXPECT_EQ(frame.scaleX, 12);
+}
+
 }  // namespace
 }  // namespace qm

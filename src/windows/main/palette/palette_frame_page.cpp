@@ -277,7 +277,7 @@ void FramePage::ChooseSettingsSet() {
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
         SaveFrameSnapshot();
-        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), true)) {
+        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), true, DescribeFramedPicture())) {
             ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile != 0);
             SelectTonesOfCurrentFrame();
             ShowChangedFrames();
