@@ -209,6 +209,7 @@ void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
     const KeptTurns turns = ReadTurns();
     std::set<std::string> given;
     for (const RenamedFile& file : renamed) given.insert(file.to);
+    FolderLinks links;
     Changes gone, arrived;
     const auto follow = [&](const std::string& old, const std::string& now) {
         const KeptTurn& kept = turns.at(old);
@@ -217,7 +218,7 @@ void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
         arrived[now] = kept.turn;
     };
     for (const auto& [from, to] : renamed) {
-        const std::string old = FollowFolderLinks(from), inside = old + "/";
+        const std::string old = links.Follow(from), inside = old + "/";
         if (turns.contains(old)) {
             follow(old, to);
             // In a series that moves on by one number, the name is the next picture's by now.
@@ -228,7 +229,7 @@ void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
             follow(at->first, to + at->first.substr(old.size()));
     }
     // Where another one stands now, that one counts.
-    for (const auto& [path, turn] : arrived) gone.erase(FollowFolderLinks(path));
+    for (const auto& [path, turn] : arrived) gone.erase(links.Follow(path));
     arrived.merge(gone);
     for (const auto& [path, turn] : arrived) KeepTurn(path, turn);
     SaveKeptTurns();

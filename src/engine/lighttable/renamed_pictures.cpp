@@ -63,7 +63,7 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
     for (const auto& [from, to] : files) {
         if (from == to) continue;
         const bool isCopy =
-            GetFileStatus(from) && !given.contains(from) && !IsOtherSpelling(from, to);
+            !given.contains(from) && GetFileStatus(from) && !IsOtherSpelling(from, to);
         (isCopy ? copied : moved).push_back({from, to});
         Album* const old = albums->OfPicture(from);
         const AlbumEntry* const entry = old ? old->Find(from) : nullptr;

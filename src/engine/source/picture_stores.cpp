@@ -362,9 +362,9 @@ void MovePictureStore(const std::string& from, const std::string& to) {
 
 void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
     // Links are followed once, since there may be thousands of stores and of files.
+    FolderLinks links;
     std::vector<RenamedFile> moves;
-    for (const auto& [from, to] : renamed)
-        moves.push_back({FollowFolderLinks(from), FollowFolderLinks(to)});
+    for (const auto& [from, to] : renamed) moves.push_back({links.Follow(from), links.Follow(to)});
     const auto follow = [&](const std::string& path) {
         const auto move = std::ranges::find_if(
             moves, [&](const RenamedFile& file) { return IsPathInside(path, file.from); });

@@ -1,5 +1,6 @@
 // What the light table does with picture files: delete, rename, turn and export them.
 #include <algorithm>
+#include <set>
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
@@ -69,9 +70,11 @@ void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
     m_album->Save();
     FollowRenamedPictures(files);
     std::vector<std::string> gone, arrived;
-    for (const RenamedFile& file : files) {
-        arrived.push_back(file.to);
-        if (IsMissing(file.from) || IsOtherSpelling(file.from, file.to)) gone.push_back(file.from);
+    for (const RenamedFile& file : files) arrived.push_back(file.to);
+    const std::set<std::string> given(arrived.begin(), arrived.end());
+    for (const auto& [from, to] : files) {
+        if (given.contains(from)) continue;
+        if (IsMissing(from) || IsOtherSpelling(from, to)) gone.push_back(from);
     }
     // In a series that moves on by one number, each name was that of another picture.
     for (const std::string& path : arrived) {

@@ -5,11 +5,12 @@
 #include <system_error>
 
 namespace qm {
+namespace {
 
-std::string FollowFolderLinks(const std::string& path) {
-    namespace fs = std::filesystem;
+namespace fs = std::filesystem;
+
+fs::path FollowLinks(const fs::path& folder) {
     constexpr int kMostLinks = 40;  // as the system has it
-    const fs::path folder = fs::path(path).parent_path();
     std::deque<fs::path> rest(folder.begin(), folder.end());
     fs::path real;
     for (int links = 0; !rest.empty();) {
@@ -23,7 +24,18 @@ std::string FollowFolderLinks(const std::string& path) {
             rest.insert(rest.begin(), target.begin(), target.end());
         }
     }
-    return (real / fs::path(path).filename()).string();
+    return real;
+}
+
+}  // namespace
+
+std::string FollowFolderLinks(const std::string& path) { return FolderLinks().Follow(path); }
+
+std::string FolderLinks::Follow(const std::string& path) {
+    const fs::path file(path);
+    const auto [folder, isNew] = m_folders.try_emplace(file.parent_path().string());
+    if (isNew) folder->second = FollowLinks(folder->first).string();
+    return (folder->second / file.filename()).string();
 }
 
 }  // namespace qm

@@ -5,9 +5,10 @@
 namespace qm {
 
 RenamedPaths::RenamedPaths(std::span<const RenamedFile> renamed) {
+    FolderLinks links;
     for (const auto& [from, to] : renamed) {
         m_newPaths.try_emplace(from, to);
-        m_newPaths.try_emplace(FollowFolderLinks(from), to);
+        m_newPaths.try_emplace(links.Follow(from), to);
     }
 }
 
