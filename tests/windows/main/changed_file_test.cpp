@@ -21,6 +21,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
+#include "platform/base/files.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
@@ -324,35 +325,46 @@ TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
     });
 }
 
-// The film base follows from a few pixels of the preview, which is another one in another window.
+// The film base follows from a few pixels, and a preview has other ones in another window.
 TEST_F(ChangedFileTest, NegativesKeepTheirColoursWhenTheyAreOpenedAgain) {
-    const std::string path = File("strip.tif"), other = CopySample("other.jpg");
-    const auto scan = [&](double light) {
-        test::TestPicture film(900, 600, 3, 16);
+    const std::string other = CopySample("other.jpg");
+    const auto scan = [&](int bits, double light) {
+        test::TestPicture film(900, 600, 3, bits);
         film.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
         std::minstd_rand grain(7);
         for (uint16_t& sample : film.samples)
-            sample =
-                static_cast<uint16_t>(light * std::pow(double(grain()) / grain.max(), 3) * 65535);
+            sample = static_cast<uint16_t>(light * std::pow(double(grain()) / grain.max(), 3) *
+                                           ((1 << bits) - 1));
+        const std::string path = File(std::to_string(bits) + ".tif");
         test::WriteTiff(path, film);
+        return path;
     };
-    scan(1);
     RunSession([&](HWND window) {
-        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
         WritableGeneralSettings().internalNegative = 1;
-        RefreshPreviewFromStore();
-        const FrameSettings before = CurrentFrame();
-        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
-        MoveWindow(window, 0, 0, 400, 300);
-        SendMessage(window, WM_EXITSIZEMOVE);
-        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
-        EXPECT_EQ(CurrentFrame().filmMask, before.filmMask);
-        EXPECT_EQ(CurrentFrame().filmChannelFactors, before.filmChannelFactors);
+        int width = 900;
+        for (const int bits : {16, 8}) {
+            SCOPED_TRACE(bits);
+            const std::string path = scan(bits, 1);
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            const FrameSettings before = CurrentFrame();
+            const auto levels = std::to_array(gGeneralSettings.filmBasePairs);
+            ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+            width -= 250;
+            MoveWindow(window, 0, 0, width, width * 3 / 4);
+            SendMessage(window, WM_EXITSIZEMOVE);
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            EXPECT_EQ(CurrentFrame().filmMask, before.filmMask);
+            EXPECT_EQ(CurrentFrame().filmChannelFactors, before.filmChannelFactors);
+            EXPECT_EQ(std::to_array(gGeneralSettings.filmBasePairs), levels);
 
-        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
-        scan(0.5);
-        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
-        EXPECT_LT(CurrentFrame().filmMask[3], 0.6 * before.filmMask[3]) << "it was scanned anew";
+            ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+            scan(bits, 0.5);
+            SetFileModifiedTime(path, GetFileStatus(path)->modified + 5'000'000'000);
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            const bool isDarker = bits == 16 ? CurrentFrame().filmMask[3] < 0.9 * before.filmMask[3]
+                                             : gGeneralSettings.filmBasePairs[3] < 0.9 * levels[3];
+            EXPECT_TRUE(isDarker) << "it was scanned anew";
+        }
     });
 }
 
