@@ -13,6 +13,7 @@ enum LayoutText {
 
     // Questions and messages
     kDeleteFilledPageText = 3123,
+    kFramesOutsideText = 3120,
     kNoSpaceText = 3121,
     kOtherPicturesText = 62705,  // %s
     kLargerPaperText = 62718,

@@ -136,25 +136,30 @@ bool OpenLayout::MayDeletePage(int page) {
 void OpenLayout::TakePrinter() {
     const LayoutPaper before = std::exchange(paper, PaperOf(printer));
     if (paper == before) return;
+    FitToNewPaper();
     changed();
-    if (WantsFramesBack()) Edit([this] { BringFramesBack(); });
 }
 
-bool OpenLayout::WantsFramesBack() const {
-    return !FramesOutside(layout, paper.printable).empty() &&
-           MessageBox(window, LoadString(kLargerPaperText), LoadString(kWarningTitle),
-                      MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+void OpenLayout::FitToNewPaper() {
+    if (FramesOutside(layout, paper.printable).empty()) return;
+    ShowWarning(window, kFramesOutsideText);
+    if (layout != m_fitted) TakeUndoPoint();
+    BringFramesBack();
+    m_fitted = layout;
+}
+
+void OpenLayout::OfferToBringFramesBack() {
+    if (FramesOutside(layout, paper.printable).empty() ||
+        MessageBox(window, LoadString(kLargerPaperText), LoadString(kWarningTitle),
+                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
+        return;
+    if (!CanUndo()) TakeUndoPoint();  // else it leads to the layout before the loaded one
+    BringFramesBack();
 }
 
 void OpenLayout::BringFramesBack() {
     for (const uint32_t frame : FramesOutside(layout, paper.printable))
         MoveFrameInside(layout, frame, paper.printable);
-}
-
-void OpenLayout::OfferToBringFramesBack() {
-    if (!WantsFramesBack()) return;
-    if (!CanUndo()) TakeUndoPoint();  // else it leads to the layout before the loaded one
-    BringFramesBack();
     StoreSoon();
     changed();
 }

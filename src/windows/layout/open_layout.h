@@ -97,10 +97,9 @@ class OpenLayout {
     void AddPage();  // behind the current one, with the template for new pages
     // Asks when there are pictures. False when the person wants to keep them.
     bool MayDeletePage(int page);
-    // After another printer or paper was chosen. Frames that the paper doesn't show are moved onto
-    // it only when the person wants that, who may still choose larger paper.
+    // After another printer or paper was chosen.
     void TakePrinter();
-    // The same for a layout that was just opened.
+    // For a layout that was made for larger paper, which the person may still choose.
     void OfferToBringFramesBack();
     // After the colours of the printer, of the soft proof or of pictures without a profile were
     // chosen.
@@ -132,12 +131,15 @@ class OpenLayout {
     void ApplyTemplate(int page, const std::string& fileName);
 
  private:
-    bool WantsFramesBack() const;
+    // Moves frames that the new paper doesn't show onto it, with a word to the person. It can be
+    // undone, also after several kinds of paper.
+    void FitToNewPaper();
     void BringFramesBack();
     void FollowRenamed(const RenamedPaths& renamed);
     void PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn);
 
     LayoutHistory m_history;
+    PageLayout m_fitted;          // to the paper that was chosen last
     std::string m_otherDocument;  // of the layout to which undo leads
     uint64_t m_storeAt = 0;       // ms; 0: nothing to store
     std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;

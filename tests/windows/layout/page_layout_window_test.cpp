@@ -156,17 +156,17 @@ TEST_F(PageWindowTest, EscapeGivesUpADrag) {
     EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
 }
 
-TEST_F(PageWindowTest, OtherPaperMovesFramesOnlyForThoseWhoWantIt) {
+TEST_F(PageWindowTest, OtherPaperForAMomentCanBeUndone) {
     const uint32_t frame = Add({100, 250, 60, 40});
-    const auto choosePaper = [&](double height, int answer) {
-        test::AnswerAlert(answer);
+    const auto choosePaper = [&](double height) {
         m_open->printer.SetPaperSize({210, height});
         m_open->TakePrinter();
     };
-    choosePaper(220, IDNO);
-    EXPECT_EQ(Frame(frame).pageRectMm.y, 250);
-    choosePaper(230, IDYES);
-    EXPECT_LT(Frame(frame).pageRectMm.y, 230);
+    for (const double height : {230.0, 220.0}) {
+        choosePaper(height);
+        EXPECT_LT(Frame(frame).pageRectMm.y, height);
+    }
+    choosePaper(297);
     SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.y, 250);
 }
