@@ -175,7 +175,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     m_folderTree->RefreshFolderOf(newPath);
 }
 
-void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
+void LightTableWindow::MoveAndRenameSelected(PictureView& view) {
     MoveAndRenameTask task;
     // Those that wait to be copied are still other folders' files.
     for (const size_t n : view.ReadingOrder()) {
@@ -205,6 +205,16 @@ void LightTableWindow::MoveAndRenameSelected(const PictureView& view) {
         if (GetFolderOfAlbum(album) == target) LoadAlbum(album);
     }
     MarkShownAlbum();
+    // Pictures stay selected, not names. Copies aren't what was selected.
+    std::set<std::string> given, renamed;
+    for (const RenamedFile& file : result.done) given.insert(file.to);
+    for (const auto& [from, to] : result.done) {
+        if (given.contains(from) || view.FindPath(from) < 0) renamed.insert(to);
+    }
+    view.SelectWhere([&](const PictureItem& picture) {
+        return picture.IsSelected() || renamed.contains(picture.path);
+    });
+    RefreshTools();
 }
 
 // --- Turning --------------------------------------------------------------------------------

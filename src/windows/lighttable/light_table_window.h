@@ -167,7 +167,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void FilesGone(const std::vector<std::string>& paths);
     void FilesMoved(const std::vector<RenamedFile>& files);
     void RenamePicture(const std::string& path, const std::string& name);
-    void MoveAndRenameSelected(const PictureView& view);
+    void MoveAndRenameSelected(PictureView& view);
     void TurnSelected(const OrientationChoice& turn);
     void ShowTurned(const PictureItem& turned, bool isFileTurned);
     TurnsByPath ReadTurns(const std::string& folder) const;

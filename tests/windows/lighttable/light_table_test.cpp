@@ -522,6 +522,7 @@ TEST_F(LightTableTest, ShowsNoPictureUnderTheNameThatItHadWhenItWasRead) {
     test::Click(Item(kOverview), Cell(1), VK_RBUTTON);
     const PictureView& overview = GetLightTableWindow()->Overview();
     ASSERT_EQ(overview[0].path, Folder() + "/1.tif");
+    EXPECT_EQ(overview.CountSelected(), 3);
     EXPECT_TRUE(test::PumpUntil([&] { return overview.MissingThumbnails().empty(); }));
     for (int n = 0; n < 3; ++n) EXPECT_TRUE(ComesToShow(Item(kOverview), Cell(n), 255U << 8 * n));
 }
