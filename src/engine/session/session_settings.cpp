@@ -103,7 +103,7 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
 bool LoadDefaultFrameSettings(FrameSettings& frame, bool resetFrame,
                               const GeneralSettings& settings, const FrameSource& source) {
     const int32_t set = settings.internalDefaultSettingRsrcId;
-    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, false)) {
+    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, false, DescribeFramedPicture())) {
         if (resetFrame) {
             ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
             SetFrameOrientation(frame, source.orientation);

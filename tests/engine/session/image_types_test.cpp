@@ -8,7 +8,9 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_findings.h"
+#include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/motive_presets.h"
 #include "support/data_home.h"
@@ -188,7 +190,7 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
 // Cameras note 72 or 300 pixels an inch, which mean nothing: a passport photograph became a stamp.
 TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
     const test::TempFolder folder;
-    ResourceFile store;
+    ResourceFile& store = gPreferenceFile;
     ASSERT_TRUE(store.Open(folder.File("store")));
     FrameSettings set = MakeFrame();
     set.scaleX = set.scaleY = 12;
@@ -203,6 +205,18 @@ TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
     // The inches of a finer scan are real.
     ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {12000, 8000, 144, 144}));
     EXPECT_EQ(frame.scaleX, 12);
+
+    // New frames may begin with it.
+    ImageInfo& image = WritableCurrentImage().info.info;
+    image.width = 6000;
+    image.height = 4000;
+    image.xResolution = image.yResolution = 300;
+    WritableGeneralSettings().internalDefaultSettingRsrcId = *id;
+    LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
+    EXPECT_FLOAT_EQ(frame.scaleX, 50);
+    WritableGeneralSettings().internalDefaultSettingRsrcId = 0;
+    WritableCurrentImage() = {};
+    store.Close();
 }
 
 }  // namespace
