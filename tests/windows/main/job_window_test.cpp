@@ -25,6 +25,7 @@
 #include "engine/formats/file_cache.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/kept_turns.h"
@@ -92,6 +93,27 @@ class JobWindowTest : public MainWindowTest {
         gFrameList.pop_back();
     }
 };
+
+// As when it is chosen in the main window.
+TEST_F(JobWindowTest, ASettingGivesAsManyPixelsOnThePictureOfAnotherCamera) {
+    RunSession([](HWND) {
+        FrameSettings set = CurrentFrame();
+        set.lockPixelDimension = 0;
+        set.scaleX = set.scaleY = 12;
+        FramedPicture other = DescribeFramedPicture();
+        const int32_t resolution = std::exchange(other.xResolution, 72);
+        other.yResolution = 72;
+        ASSERT_TRUE(SaveSettingsSet(gPreferenceFile, "Passport", set, other));
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) {
+            test::ChooseEntry(dialog, dialogs::processing_options::kSettings, 2);
+            EXPECT_EQ(GetItemText(dialog, dialogs::processing_options::kSettings), "Passport");
+            test::ClickItem(dialog, IDOK);
+        });
+        Press(kAddAllFrames);
+        EXPECT_NEAR(gJob->entries.front().Frame().scaleX, 12 * resolution / 72.0, 0.01);
+    });
+}
 
 TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
     RunSession([](HWND) {

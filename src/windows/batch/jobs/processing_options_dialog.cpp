@@ -7,6 +7,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -62,7 +63,11 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         m_options.frame = {};
         InitFrameSettings(m_options.frame, FrameDefaults::kPreferences, gGeneralSettings,
                           gFrameSource);
-        m_options.hasSet = id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame, false);
+        // Files have resolutions of their own.
+        const FramedPicture picture =
+            m_kind == AddedKind::kFrames ? DescribeFramedPicture() : FramedPicture{};
+        m_options.hasSet =
+            id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame, false, picture);
         // The defaults have no resolution of their own.
         if (!m_options.hasSet) SetItemCheck(m_window, kKeepsResolution, true);
         EnableItem(m_window, kKeepsResolution, m_options.hasSet);
