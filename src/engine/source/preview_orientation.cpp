@@ -61,14 +61,17 @@ bool SavePreviewOrientation() {
     ResourceBatch batch(gSessionFile);
     RemoveResourceRange(gSessionFile, kOrientationType, 0, 0);
     return StoreOrientation(kOrientationType, gPreviewOrientation, "pPreviewOrientation") &&
-           StoreOrientation(kFileOrientationType, gCurrentImage.upright, "") && batch.Commit();
+           batch.Commit();
 }
 
-bool IsFileTurned() {
+bool TakeTurnOfFile() {
     StoredOrientation stored;
-    return ReadResourceRecord(gSessionFile, kFileOrientationType, kOrientationId, stored) &&
-           gCurrentImage.upright !=
-               OrientationChoice{stored.mirrorH != 0, stored.mirrorV != 0, stored.rotation};
+    const bool isKnown =
+        ReadResourceRecord(gSessionFile, kFileOrientationType, kOrientationId, stored);
+    const OrientationChoice before{stored.mirrorH != 0, stored.mirrorV != 0, stored.rotation};
+    if (isKnown && before == gCurrentImage.upright) return false;
+    StoreOrientation(kFileOrientationType, gCurrentImage.upright, "");
+    return isKnown;
 }
 
 Orientation CurrentOrientation() { return ReduceOrientation(gPreviewOrientation); }

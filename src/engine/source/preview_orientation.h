@@ -18,9 +18,9 @@ int AdvancePreviewRotation();  // one more quarter turn clockwise; answers the n
 // and the answer is false.
 bool LoadPreviewOrientation();
 bool SavePreviewOrientation();
-// Whether the file says something else than when that was saved, since another program has turned
-// the picture.
-bool IsFileTurned();
+// Whether the file says something else than at the last call for this picture, since another
+// program has turned it.
+bool TakeTurnOfFile();
 Orientation CurrentOrientation();
 inline bool OrientationMirrorsX() { return CurrentOrientation().mirrorX; }
 inline bool OrientationMirrorsY() { return CurrentOrientation().mirrorY; }

@@ -144,17 +144,13 @@ SwitchResult OpenPicture(const std::string& path) {
 
 bool TakeOverWaitingTurn() {
     std::optional<Orientation> turn = TakeWaitingTurn(gCurrentImage.path);
-    const bool isFileTurned = IsFileTurned();
-    if (!turn && isFileTurned) turn = ReduceOrientation(gCurrentImage.upright);
-    const bool isNew = turn && *turn != CurrentOrientation();
-    if (isNew) {
-        const OrientationChoice before = GetPreviewOrientation();
-        SetPreviewOrientation(ChooseOrientation(*turn));
-        UpdateFrameSource();
-        TurnFramesWithPreview(before);
-    }
-    if (isFileTurned) SavePreviewOrientation();  // it counts only once
-    return isNew;
+    if (TakeTurnOfFile() && !turn) turn = ReduceOrientation(gCurrentImage.upright);
+    if (!turn || *turn == CurrentOrientation()) return false;
+    const OrientationChoice before = GetPreviewOrientation();
+    SetPreviewOrientation(ChooseOrientation(*turn));
+    UpdateFrameSource();
+    TurnFramesWithPreview(before);
+    return true;
 }
 
 void LeaveUnreadablePicture() {

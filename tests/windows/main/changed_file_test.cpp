@@ -206,13 +206,17 @@ TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
     });
 }
 
+void WriteWithOrientation(const std::string& path, int tag) {
+    TiffDirectory tags;
+    tags.SetTagFromInt(kTagOrientation, tag);
+    test::WriteTaggedPicture(path, tags, 60, 40);
+}
+
 // Viewers turn a picture by its tag. Editors save it upright, with a tag that says so.
 TEST_F(ChangedFileTest, StandsAsAnotherProgramHasTurnedIt) {
     const std::string path = File("a.tif"), other = CopySample("other.jpg");
     const auto turnsWithTag = [&](int tag) {
-        TiffDirectory tags;
-        tags.SetTagFromInt(kTagOrientation, tag);
-        test::WriteTaggedPicture(path, tags, 60, 40);
+        WriteWithOrientation(path, tag);
         EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
         EXPECT_EQ(GetFrameOrientationChoice(CurrentFrame()), GetPreviewOrientation());
         const int turns = GetPreviewOrientation().rotation;
@@ -228,6 +232,27 @@ TEST_F(ChangedFileTest, StandsAsAnotherProgramHasTurnedIt) {
         EXPECT_EQ(turnsWithTag(1), 1) << "turned by hand";
         EXPECT_EQ(turnsWithTag(8), 3);
     });
+}
+
+TEST_F(ChangedFileTest, StandsAsAnotherProgramHasTurnedItWhileItWasOpen) {
+    const std::string path = File("a.tif");
+    const auto turnsNow = [] { return GetPreviewOrientation().rotation; };
+    WriteWithOrientation(path, 1);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().saveFileToFile = 1;
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        WriteWithOrientation(path, 6);
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + 5'000'000'000);
+        const test::AlertList alerts;
+        RunCommand(kProcessCommand);
+        EXPECT_EQ(turnsNow(), 1);
+        WriteWithOrientation(path, 8);
+    });
+    const uint32_t mainProgram = std::exchange(m_hostSignature, MakeFourCharCode("RKAp"));
+    RunSession([](HWND) {});  // the light table alone
+    m_hostSignature = mainProgram;
+    RunSession([&](HWND) { EXPECT_EQ(turnsNow(), 3); });
 }
 
 // Also those that were made without a main window.
