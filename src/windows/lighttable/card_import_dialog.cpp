@@ -49,6 +49,7 @@ class CardImportDialog : public DialogPanelBase {
 
     void ShowCards();
     void Show();
+    void ShowRenaming();
     void EditImportRenaming();
     void Accept();
     std::string ChosenCard() const {
@@ -70,9 +71,6 @@ std::vector<std::string> CardFolders() {
 }
 
 bool CardImportDialog::OnInitDialog() {
-    for (const int text : {kKeepNamesText, kRenameText}) {
-        ComboAddString(m_window, kRenaming, LoadString(text));
-    }
     SetItemCheck(m_window, kIsOffered, IsImportOffered());
     m_importText = GetItemText(m_window, IDOK);
     FillAlbumCombo(m_window, kAlbums, GetCurrentAlbumName());
@@ -98,7 +96,7 @@ void CardImportDialog::Show() {
                   !hasCards     ? kNoMediumText
                   : m_isOffered ? kNewMediumText
                                 : kChooseMediumText);
-    ComboSelect(m_window, kRenaming, m_settings.renames ? 2 : 1);
+    ShowRenaming();
     SetItemCheck(m_window, kToAlbum, toAlbum);
     SetItemCheck(m_window, kToFolder, !toAlbum);
     SetItemTextIfChanged(m_window, kFolder, m_settings.folder);
@@ -115,6 +113,22 @@ void CardImportDialog::Show() {
     // It may have been chosen with the new names, a long time ago.
     const bool moves = m_settings.renames && m_settings.naming->action == FileAction::kMove;
     SetItemTextIfChanged(m_window, IDOK, moves ? LoadString(kMoveText) : m_importText);
+}
+
+// With the first new name, which may have been chosen for the card before this one.
+void CardImportDialog::ShowRenaming() {
+    std::string renaming = LoadString(kRenameText);
+    if (m_settings.renames && !m_cards.empty()) {
+        const std::vector<std::string> names =
+            PreviewNewNames(CollectImageFiles(ChosenCard()), m_settings.naming->nameTemplate);
+        if (!names.empty()) renaming += ": " + names.front();
+    }
+    if (ComboGetItemText(m_window, kRenaming, 2) != renaming) {
+        ComboReset(m_window, kRenaming);
+        ComboAddString(m_window, kRenaming, LoadString(kKeepNamesText));
+        ComboAddString(m_window, kRenaming, renaming);
+    }
+    ComboSelect(m_window, kRenaming, m_settings.renames ? 2 : 1);
 }
 
 void CardImportDialog::EditImportRenaming() {

@@ -26,6 +26,7 @@
 #include "support/small_files.h"
 #include "support/tagged_picture.h"
 #include "support/windows/dialog_input.h"
+#include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/lighttable/card_import_dialog.h"
@@ -328,6 +329,25 @@ TEST_F(AlbumDialogs, TheButtonSaysWhetherTheCardIsEmptied) {
     const auto request = RunCardImportDialog(nullptr, true);
     ASSERT_TRUE(request);
     EXPECT_EQ(request->naming.action, FileAction::kCopy);
+}
+
+// Else the pictures of one house get the name of the house before it.
+TEST_F(AlbumDialogs, AnImportShowsTheNewNameThatIsKeptFromTheLastOne) {
+    using namespace dialogs::card_import;
+    ASSERT_EQ(CreateAlbum("High Street"), AlbumNameResult::kDone);
+    Write(File("card/DCIM/a.jpg"));
+    test::UseRemovableVolumes({File("card/")});
+    WriteImportSettings(
+        {.renames = true, .naming = MoveAndRenameSettings{"%nWLake Road ", FileAction::kCopy}});
+    constexpr int kKeepNames = 1;
+    test::WhenModal([&](HWND dialog) {
+        EXPECT_EQ(ComboGetSelectedText(dialog, kRenaming),
+                  "Rename files during import: Lake Road .jpg");
+        test::ChooseEntry(dialog, kRenaming, kKeepNames);
+        EXPECT_EQ(ComboGetSelectedText(dialog, kRenaming), "No file renaming");
+        test::ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_FALSE(RunCardImportDialog(nullptr, true));
 }
 
 }  // namespace
