@@ -18,6 +18,7 @@
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/frame_settings.h"
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/resource_content.h"
@@ -256,7 +257,10 @@ void TakeWorkOfSamePicture(ResourceFile& store) {
         return;
     ResourceBatch batch(store);
     *batch.Content() = *source.Content();
-    if (!StorePictureIdentity(store, picture) || !batch.Commit())
+    // Unlike any frame, so that the store stays when the person begins afresh: the copy gets this
+    // work only once.
+    if (!RememberUntouchedFrame(store, {}) || !StorePictureIdentity(store, picture) ||
+        !batch.Commit())
         GetErrorLog().WriteErrorLog("TakeWorkOfSamePicture failed: " + picture.path);
 }
 

@@ -15,6 +15,7 @@
 #include "main_session.h"
 #include "support/alert_list.h"
 #include "support/tiff_fixture.h"
+#include "windows/main/commands.h"
 #include "windows/main/mode_switch.h"
 
 namespace qm {
@@ -51,6 +52,26 @@ TEST_F(PictureListTest, KeepsTheFramesOfPicturesUsedLately) {
         ASSERT_EQ(OpenPicture(paths[0]), SwitchResult::kSwitched);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
         EXPECT_EQ(alerts.texts, std::vector<std::string>());
+    });
+}
+
+// The work on its original comes along with a copy that another program has made, but only once.
+TEST_F(PictureListTest, ACopyThatIsBegunAfreshStaysFresh) {
+    const std::string original = CopySampleTo("pictures"), copy = CopySampleTo("test");
+    RunSession([&](HWND) {
+        const test::AlertList alerts;  // which says yes
+        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+        ASSERT_EQ(OpenPicture(copy), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        RunCommand(kDeleteFrameCommand);
+        for (const char* const other : {"a", "b", "c", "d", "e", "f", "g"})
+            ASSERT_EQ(OpenPicture(CopySample(std::string(other) + ".jpg")),
+                      SwitchResult::kSwitched);
+        ASSERT_EQ(OpenPicture(copy), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0);
+        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
     });
 }
 
