@@ -365,6 +365,31 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
     }
 }
 
+// Scanning programs begin their numbers anew in an emptied folder, and note no time.
+TEST(WorkStays, TheNextScanOfANameBeginsAnew) {
+    for (const char* const scan : {"scans/Scan1.tif", "scans/Scan1.jpg"}) {
+        SCOPED_TRACE(scan);
+        Photographer person;
+        const auto scanPicture = [&] {
+            person.TakePicture(scan);
+            const std::string file = person.File(scan);
+            ASSERT_TRUE(SetFileModifiedTime(file, GetFileStatus(file)->created + 60'000'000'000));
+        };
+        scanPicture();
+        ASSERT_TRUE(person.Open(scan));
+        person.MakeFrame();
+        const std::string archived = "archive/" + fs::path(scan).filename().string();
+        person.MoveElsewhere(scan, archived);
+        scanPicture();
+        person.Restart();
+        ASSERT_TRUE(person.Open(scan));
+        EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another scan";
+        person.MakeFrame();
+        EXPECT_TRUE(person.FindsWork(archived));
+        EXPECT_TRUE(person.FindsWork(scan));
+    }
+}
+
 TEST(WorkStays, ACopyInAnAlbumIsNotTurnedUnderItsFrames) {
     Photographer person;
     person.TakePicture("card/bare.jpg");
