@@ -33,6 +33,7 @@
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "engine/settings/units.h"
 #include "engine/sharpen/descreen_resolution.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
@@ -811,18 +812,48 @@ TEST_F(JobRunTest, MeasuresTheFilmAnewWhereACopiedPlaceOrFilmNeedsIt) {
     }
 }
 
+// A price list takes pictures of several cameras, upright and lying ones, some of them
+// straightened.
+TEST_F(JobRunTest, CopiesTheWidthThatPeopleSee) {
+    Open("first.tif");
+    JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    from.Frame().frameRect = from.Frame().unrotatedRect = {0, 0, 10, 6};
+    from.Frame().scaleX = from.Frame().scaleY = 20;
+    from.Frame().inputResolution = 300;
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kOutputWidth, true);
+    JobEntry straightened = from;
+    straightened.Frame().frameRect = {0, 0, 11, 8};
+    JobEntry upright = from;
+    upright.Frame().rotation = 1;
+    JobEntry phone = from;
+    phone.Frame().inputResolution = 75;
+    for (const int unit : {0, kPixelUnit}) {
+        WritableGeneralSettings().generalMeasureUnits = static_cast<uint8_t>(unit);
+        const auto scaleOf = [&](JobEntry to) {
+            to.Frame().scaleX = to.Frame().scaleY = 50;
+            CopyEntryGroups(choice, from, to);
+            EXPECT_FLOAT_EQ(to.Frame().scaleX, to.Frame().scaleY);
+            return to.Frame().scaleX;
+        };
+        EXPECT_FLOAT_EQ(scaleOf(straightened), 20);
+        EXPECT_FLOAT_EQ(scaleOf(upright), 20 * 10 / 6.0F);
+        EXPECT_FLOAT_EQ(scaleOf(phone), unit == kPixelUnit ? 80 : 20);
+    }
+}
+
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
     from.Frame().toneBlocks[kBlueTone].maximumOutput = 90;
     from.Frame().toneBlocks[kBlueTone].outputs[3] = 160;
-    from.Frame().frameRect = {0, 0, 2, 1};
+    from.Frame().frameRect = from.Frame().unrotatedRect = {0, 0, 2, 1};
     from.Frame().scaleX = 50;
     from.settings.extras.adjusts = 1;
     from.settings.preferences.options.dust = {1};
     JobEntry to = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
     to.Frame().curvesChanged = 0;
-    to.Frame().frameRect = {0, 0, 1, 1};
+    to.Frame().frameRect = to.Frame().unrotatedRect = {0, 0, 1, 1};
     to.Frame().scaleX = to.Frame().scaleY = 80;
 
     ChooseSharpenMode(from.Frame(), SharpenMode::UsmDescreen);

@@ -1,7 +1,6 @@
 #include "engine/batch/jobs/entry_groups.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -10,6 +9,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/units.h"
 #include "engine/sharpen/sharpen_settings.h"
 
 namespace qm {
@@ -31,21 +31,30 @@ void Copy(const FrameSettings& from, FrameSettings& to, Members... members) {
     ((to.*members = from.*members), ...);
 }
 
-// The scale that gives `to` as many pixels as `from` has on this side.
-float KeepPixels(float fromScale, double fromSide, float toScale, double toSide) {
-    return toSide > 0 ? static_cast<float>(fromScale * fromSide / toSide) : toScale;
+// The finished image as people see it: upright, and without the box around a straightened frame.
+struct ShownSide {
+    float& scale;
+    double inches;  // at 100 %
+};
+ShownSide GetShownSide(FrameSettings& frame, bool isWidth) {
+    const DoubleRect& rect = frame.unrotatedRect;
+    return isWidth != GetFrameOrientation(frame).swapAxes ? ShownSide{frame.scaleX, rect.width}
+                                                          : ShownSide{frame.scaleY, rect.height};
 }
 
-void CopyOutputSize(const FrameSettings& from, FrameSettings& to, bool width, bool height) {
-    const float x = KeepPixels(from.scaleX, from.frameRect.width, to.scaleX, to.frameRect.width);
-    const float y = KeepPixels(from.scaleY, from.frameRect.height, to.scaleY, to.frameRect.height);
-    if (width && height) {
-        to.scaleX = x;
-        to.scaleY = y;
-    } else if (width && to.scaleX > 0) {
-        to.scaleY *= x / std::exchange(to.scaleX, x);
-    } else if (height && to.scaleY > 0) {
-        to.scaleX *= y / std::exchange(to.scaleY, y);
+// As many pixels when people measure in these, else as many inches.
+void CopyOutputSize(FrameSettings from, FrameSettings& to, bool width, bool height) {
+    const bool inPixels = gGeneralSettings.generalMeasureUnits >= kPixelUnit;
+    const double density = inPixels && to.inputResolution > 0
+                               ? static_cast<double>(from.inputResolution) / to.inputResolution
+                               : 1;
+    for (const bool isWidth : {true, false}) {
+        if (!(isWidth ? width : height)) continue;
+        const ShownSide source = GetShownSide(from, isWidth), side = GetShownSide(to, isWidth);
+        if (side.inches <= 0 || side.scale <= 0) continue;
+        const double change = source.scale * source.inches * density / side.inches / side.scale;
+        side.scale = static_cast<float>(side.scale * change);
+        if (width != height) GetShownSide(to, !isWidth).scale *= static_cast<float>(change);
     }
     to.lockPixelDimension = 0;
 }
@@ -220,10 +229,10 @@ void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEn
     const bool height = groups.Has(EntryGroup::kOutputHeight);
     for (size_t i = 0; i < kEntryGroups; ++i) {
         const auto group = static_cast<EntryGroup>(i);
-        if (group == EntryGroup::kResolution && (width || height))
-            CopyOutputSize(from.Frame(), to.Frame(), width, height);
         if (groups.Has(group)) CopyParameterGroup(group, from, to);
     }
+    if ((width || height) && !groups.Has(EntryGroup::kSizesAndPlace))
+        CopyOutputSize(from.Frame(), to.Frame(), width, height);
     // They follow from the tones and colours that the negative gets, and are measured again.
     to.Frame().filmChannelFactors = kUnmeasuredFilmFactors;
     // A file that was written before is out of date.
