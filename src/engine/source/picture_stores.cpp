@@ -190,6 +190,15 @@ void LosePlace(PictureIdentity& picture) {
     picture.formerPaths.push_back(std::exchange(picture.path, {}));
 }
 
+// A copy gets the work on its original only once. The untouched frame is unlike any other, so that
+// the store stays when the person begins afresh.
+bool PutWorkInto(ResourceFile& store, const ResourceContent& work, const PictureIdentity& picture) {
+    ResourceBatch batch(store);
+    *batch.Content() = work;
+    return RememberUntouchedFrame(store, {}) && StorePictureIdentity(store, picture) &&
+           batch.Commit();
+}
+
 // Nobody finds it before it is whole, and it takes no other store's name.
 bool MakeStoreWith(const ResourceContent& content, const std::string& path) {
     static std::atomic<int> count = 0;
@@ -197,9 +206,7 @@ bool MakeStoreWith(const ResourceContent& content, const std::string& path) {
                                 std::to_string(getpid()) + "_" + std::to_string(++count);
     ResourceFile store;
     bool isWhole = store.Open(unnamed);  // on a full disk there is an empty file now
-    ResourceBatch batch(store);
-    if (isWhole) *batch.Content() = content;
-    isWhole = isWhole && StorePictureIdentity(store, IdentifyPicture(path)) && batch.Commit();
+    isWhole = isWhole && PutWorkInto(store, content, IdentifyPicture(path));
     const std::string file = ExtractPathFileName(path);
     MoveSessionFileToPrefs(NumberName(file, 1));
     for (int number = 1; isWhole; ++number) {
@@ -255,12 +262,7 @@ void TakeWorkOfSamePicture(ResourceFile& store) {
     ResourceFile source;
     if (found.empty() || !source.OpenReadOnly(GetStorePath(ChooseStore(found, picture).name)))
         return;
-    ResourceBatch batch(store);
-    *batch.Content() = *source.Content();
-    // Unlike any frame, so that the store stays when the person begins afresh: the copy gets this
-    // work only once.
-    if (!RememberUntouchedFrame(store, {}) || !StorePictureIdentity(store, picture) ||
-        !batch.Commit())
+    if (!PutWorkInto(store, *source.Content(), picture))
         GetErrorLog().WriteErrorLog("TakeWorkOfSamePicture failed: " + picture.path);
 }
 

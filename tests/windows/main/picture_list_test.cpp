@@ -8,9 +8,11 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/formats/jpeg_transform.h"
 #include "engine/frames/session_frames.h"
+#include "engine/host/host_session.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_edits.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/source_list.h"
 #include "main_session.h"
 #include "support/alert_list.h"
@@ -55,23 +57,33 @@ TEST_F(PictureListTest, KeepsTheFramesOfPicturesUsedLately) {
     });
 }
 
-// The work on its original comes along with a copy that another program has made, but only once.
-TEST_F(PictureListTest, ACopyThatIsBegunAfreshStaysFresh) {
-    const std::string original = CopySampleTo("pictures"), copy = CopySampleTo("test");
+// The work on its original comes along, whoever has made the copy, but only once.
+TEST_F(PictureListTest, CopiesThatAreBegunAfreshStayFresh) {
+    for (const char* const folder : {"pictures", "copies"})
+        std::filesystem::create_directory(m_home.Folder().Path() / folder);
     RunSession([&](HWND) {
         const test::AlertList alerts;  // which says yes
-        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
-        CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
-        ASSERT_EQ(OpenPicture(copy), SwitchResult::kSwitched);
-        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
-        RunCommand(kDeleteFrameCommand);
-        for (const char* const other : {"a", "b", "c", "d", "e", "f", "g"})
-            ASSERT_EQ(OpenPicture(CopySample(std::string(other) + ".jpg")),
-                      SwitchResult::kSwitched);
-        ASSERT_EQ(OpenPicture(copy), SwitchResult::kSwitched);
-        EXPECT_EQ(CurrentFrame().frameRect.x, 0);
-        ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
-        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        for (const char* const copiedBy : {"another program", "the light table"}) {
+            SCOPED_TRACE(copiedBy);
+            const std::string name = std::string(copiedBy) + ".jpg";
+            const std::string original = CopySample("pictures/" + name);
+            const std::string copy = CopySample("copies/" + name);
+            ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+            CurrentFrame().frameRect = {0.5, 0.5, 1, 1};
+            ASSERT_TRUE(SaveSession());
+            if (name.starts_with("the")) CopyPictureWork(original, copy);
+            ASSERT_EQ(OpenPicture(copy), SwitchResult::kSwitched);
+            EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+            RunCommand(kDeleteFrameCommand);
+            for (int i = 0; i < 7; ++i) {
+                const std::string other = CopySample(std::to_string(i) + name);
+                ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+            }
+            ASSERT_EQ(OpenPicture(copy), SwitchResult::kSwitched);
+            EXPECT_EQ(CurrentFrame().frameRect.x, 0);
+            ASSERT_EQ(OpenPicture(original), SwitchResult::kSwitched);
+            EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+        }
     });
 }
 
