@@ -97,12 +97,23 @@ void WriteAlbumChoice(const AlbumChoice& choice) {
                 "SaveToAlbumSettings");
 }
 
+// The name of a frame without one is counted from 1 in each session, while the pictures of the last
+// one are still there.
+std::string ProposeName(const AlbumChoice& choice, const std::string& extension) {
+    const auto album = GetFolderOfAlbum(choice.album);
+    const std::string folder = choice.isOn && album ? *album : choice.folder;
+    const auto propose = [&] {
+        return GetDefaultOutputName(CurrentFrame(), gGeneralSettings) + extension;
+    };
+    while (!CurrentFrame().hasOwnName && GetFileStatus(folder + propose())) CountUnnamedSave();
+    return propose();
+}
+
 std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {
-    const std::string proposed = GetDefaultOutputName(CurrentFrame(), gGeneralSettings);
     AlbumChoice choice = ReadAlbumChoice();
     FileDialog dialog{.owner = owner,
                       .folder = choice.folder,
-                      .name = proposed + types[type].pattern.substr(1),
+                      .name = ProposeName(choice, types[type].pattern.substr(1)),
                       .filter = type,
                       .asksToReplace = false};  // `CheckOutputBeforeBatch` asks
     for (const OutputTypeEntry& entry : types) {

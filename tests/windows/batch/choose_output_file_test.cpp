@@ -136,6 +136,18 @@ TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
     InstallSessionView(before);
 }
 
+// Each session counts from 1, and proposed to replace the pictures of the day before.
+TEST_F(ChooseOutputFileTest, ProposesNoNameThatAnotherUnnamedPictureHas) {
+    const auto proposed = [] { return GetDefaultOutputName(CurrentFrame(), gGeneralSettings); };
+    test::AnswerFile({Path("scan")});
+    ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));  // chooses the folder
+    const std::string taken = proposed();
+    ASSERT_TRUE(SaveFileAtomically(Path(taken + ".tif"), "yesterday's"));
+    test::AnswerFile({});
+    EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_NE(proposed(), taken);
+}
+
 TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
     test::AnswerFile({});
     EXPECT_FALSE(ChooseOutputFile(nullptr));
