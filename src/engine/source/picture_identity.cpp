@@ -70,23 +70,6 @@ bool MayBeOneTime(const std::string& a, const std::string& b) {
     return a.starts_with(b) || b.starts_with(a);
 }
 
-// Scans don't say when they were made, and scanning programs begin their numbers anew in a folder
-// that was emptied. Such a file is as old as its content, while one that another program has edited
-// is older. Those that replace a picture by their own file write tags, too, so its size changes; in
-// a JPEG file the sample tells tags from pixels.
-bool IsNextScan(const PictureIdentity& recorded, const PictureIdentity& picture) {
-    constexpr int64_t kLongestScan = 120'000'000'000;  // ns
-    const bool isKnown = recorded.sample != 0 && picture.sample != 0;
-    if (!isKnown || !recorded.taken.empty() || !picture.taken.empty()) return false;
-    const std::string extension = SplitPath(picture.path).extension;
-    const bool isJpeg =
-        EqualsIgnoringCase(extension, ".jpg") || EqualsIgnoringCase(extension, ".jpeg");
-    const std::optional<FileStatus> file = GetFileStatus(picture.path);
-    // Equal times: the file system doesn't know when the file was created.
-    return (isJpeg || recorded.size == picture.size) && file && file->created != file->modified &&
-           file->modified - file->created < kLongestScan;
-}
-
 // A disk may appear at two places, and may not tell capitals from small letters. A second name in
 // the same folder is a picture of its own.
 bool IsSamePlace(const std::string& a, const std::string& b) {
@@ -127,7 +110,7 @@ bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b) {
 
 // Whoever corrects the clock of a camera changes the time of its pictures.
 bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b) {
-    return HaveSameContent(a, b) || (MayBeOneTime(a.taken, b.taken) && !IsNextScan(a, b));
+    return MayBeOneTime(a.taken, b.taken) || HaveSameContent(a, b);
 }
 
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture) {

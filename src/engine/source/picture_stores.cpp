@@ -200,13 +200,14 @@ bool PutWorkInto(ResourceFile& store, const ResourceContent& work, const Picture
 }
 
 // Nobody finds it before it is whole, and it takes no other store's name.
-bool MakeStoreWith(const ResourceContent& content, const std::string& path) {
+bool MakeStoreWith(const ResourceContent& content, const std::string& path,
+                   const PictureIdentity& picture) {
     static std::atomic<int> count = 0;
     const std::string unnamed = CreatePrefsFolder().value_or("") + ".qm_store_" +
                                 std::to_string(getpid()) + "_" + std::to_string(++count);
     ResourceFile store;
     bool isWhole = store.Open(unnamed);  // on a full disk there is an empty file now
-    isWhole = isWhole && PutWorkInto(store, content, IdentifyPicture(path));
+    isWhole = isWhole && PutWorkInto(store, content, picture);
     const std::string file = ExtractPathFileName(path);
     MoveSessionFileToPrefs(NumberName(file, 1));
     for (int number = 1; isWhole; ++number) {
@@ -232,7 +233,16 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     const PictureIdentity before = LoadPictureIdentity(store);
     // It isn't there now, or can't be read: what is known of its content stays.
     if (picture.sample == 0 && !before.path.empty()) return true;
-    if (before.sample != 0 && before.sample != picture.sample) ForgetStoredFilmMeasurements(store);
+    if (before.sample != 0 && before.sample != picture.sample) {
+        // Another program has edited it, or a scan has got the name of an earlier one, which lies
+        // in an archive now. Files without a time don't tell, so both have the work.
+        PictureIdentity earlier = before;
+        LosePlace(earlier);
+        if (before.taken.empty() && HoldsWork(store) &&
+            !MakeStoreWith(*store.Content(), picture.path, earlier))
+            GetErrorLog().WriteErrorLog("RememberNewPlace failed: " + before.path);
+        ForgetStoredFilmMeasurements(store);
+    }
     if (picture.taken.size() < before.taken.size()) picture.taken = before.taken;
     picture.formerPaths = before.formerPaths;
     picture.formerPaths.push_back(before.path);
@@ -425,7 +435,8 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     if (name.empty() || !source.OpenReadOnly(GetStorePath(name)) || !HoldsWork(source)) return;
     // A picture that was moved while it was open, and comes back as a copy: whoever has its store
     // goes on with the copy.
-    if (MakeStoreWith(*source.Content(), name == inUse ? from : to)) return;
+    const std::string& user = name == inUse ? from : to;
+    if (MakeStoreWith(*source.Content(), user, IdentifyPicture(user))) return;
     GetErrorLog().WriteErrorLog("CopyPictureWork failed: " + to);
     const std::scoped_lock held(gCopiesLock);
     gCopiesWithoutWork.push_back(to);

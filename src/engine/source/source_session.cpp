@@ -104,9 +104,7 @@ bool OpenPictureStore() {
 bool IsOtherPictureInPlace() {
     if (!IsCurrentImageChanged()) return false;
     const PictureIdentity own = LoadPictureIdentity(gSessionFile);
-    // Whoever changes an open scan has edited it; the next one of its name is opened anew.
-    return !own.path.empty() && !own.taken.empty() &&
-           !MayBeOnePicture(own, IdentifyPicture(gCurrentImage.path));
+    return !own.path.empty() && !MayBeOnePicture(own, IdentifyPicture(gCurrentImage.path));
 }
 
 std::string GetSampleImagePath() {

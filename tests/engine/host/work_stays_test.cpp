@@ -365,28 +365,26 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
     }
 }
 
-// Scanning programs begin their numbers anew in an emptied folder, and note no time.
-TEST(WorkStays, TheNextScanOfANameBeginsAnew) {
+// Scanning programs begin their numbers anew in an emptied folder, and note no time. Nor do
+// programs that edit a scan, and most of them write a new file.
+TEST(WorkStays, AnotherScanOfANameTakesNoFramesAway) {
     for (const char* const scan : {"scans/Scan1.tif", "scans/Scan1.jpg"}) {
         SCOPED_TRACE(scan);
         Photographer person;
-        const auto scanPicture = [&] {
-            person.TakePicture(scan);
-            const std::string file = person.File(scan);
-            ASSERT_TRUE(SetFileModifiedTime(file, GetFileStatus(file)->created + 60'000'000'000));
-        };
-        scanPicture();
+        person.TakePicture(scan);
         ASSERT_TRUE(person.Open(scan));
         person.MakeFrame();
         const std::string archived = "archive/" + fs::path(scan).filename().string();
         person.MoveElsewhere(scan, archived);
-        scanPicture();
+        person.TakePicture(scan);
         person.Restart();
         ASSERT_TRUE(person.Open(scan));
-        EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another scan";
+        EXPECT_EQ(gFrameList.size(), 2u) << "it may be the same one, edited";
         person.MakeFrame();
         EXPECT_TRUE(person.FindsWork(archived));
+        EXPECT_EQ(gFrameList.size(), 2u);
         EXPECT_TRUE(person.FindsWork(scan));
+        EXPECT_EQ(gFrameList.size(), 3u);
     }
 }
 
