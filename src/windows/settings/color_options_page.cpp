@@ -10,6 +10,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/embed_profile.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/options_block.h"
@@ -124,6 +125,8 @@ class ColorOptionsPage : public OptionsPage {
         AddProfileList(kReflectiveProfile, settings.cmsProfileScanR, kInputClass, {kRgbSpace});
         AddProfileList(kFilmProfile, FilmProfile(), kInputClass, {kRgbSpace});
         if (settings.internalKodachrome) SetItemString(m_window, kFilmLabel, kKodachromeLabel);
+        // What photo labs and websites expect isn't on every system.
+        InstallStandardProfile(StandardSpace::kSrgb);
         AddProfileList(kWorkingProfile, settings.cmsProfileInternal, kDisplayClass, {kRgbSpace});
         AddProfileList(kGreyProfile, settings.cmsProfileGrey, {}, {kGreySpace});
         AddProfileList(kOutputProfile, settings.cmsProfilePrinter, kOutputClass,
