@@ -182,8 +182,10 @@ class UndoWalk : public MainWindowTest {
         if (what < 7) {
             m_keeps = false;
             const int tool = kTools[Pick(std::size(kTools))];
+            const FrameSettings* const frame = &CurrentFrame();
             RunCommand(tool);
-            mayChange = m_keeps;
+            // What was done to the first frame stays when a tool goes on to another one.
+            mayChange = m_keeps || &CurrentFrame() != frame;
         } else if (what < 10) {
             Drag(PreviewItem(), Pick(2) == 0);
         } else if (what == 10) {
