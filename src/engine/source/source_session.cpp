@@ -63,12 +63,20 @@ void UseOriginalOfCurrentSource() {
     UseFilmOfPicture(store);
 }
 
-// Other programs crop and turn pictures.
-void WarnWhenFramesHaveLostTheirPlace() {
+// Scans don't say when they were made, so the next one of the same name gets the work on the last.
+bool MayBeNextScan(const ResourceFile& store) {
+    const PictureIdentity before = LoadPictureIdentity(store);
+    return before.sample != 0 && before.taken.empty() && HoldsWork(store) &&
+           !HaveSameContent(before, IdentifyPicture(gCurrentImage.path));
+}
+
+// Other programs crop, turn and replace pictures.
+void WarnWhenFramesMayLieElsewhere() {
     constexpr int kPictureChanged = 60366;  // text
     ResourceFile store;
     store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
-    if (HaveFramesLostTheirPlace(store, DescribeFramedPicture())) ShowWarning(kPictureChanged);
+    if (HaveFramesLostTheirPlace(store, DescribeFramedPicture()) || MayBeNextScan(store))
+        ShowWarning(kPictureChanged);
 }
 
 }  // namespace
@@ -147,7 +155,7 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     // What was answered for this picture earlier still holds.
     const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();
     if (options.asksForProfile && !isAnswered) RunAssignProfileDialog();
-    if (options.asksForProfile) WarnWhenFramesHaveLostTheirPlace();
+    if (options.asksForProfile) WarnWhenFramesMayLieElsewhere();
     return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
 }
 

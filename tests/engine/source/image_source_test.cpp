@@ -864,25 +864,34 @@ TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
     EXPECT_FALSE(ReadCurrentImageXml());
 }
 
-// Nobody knows where they belong then, and on the preview it is easily overlooked.
-TEST_F(ImageSourceTest, SaysSoWhenTheFramesOfACroppedPictureLieElsewhere) {
-    const std::string path = m_home.Folder().File("page.tif");
-    const auto warningsFor = [&](int32_t width, int32_t height) {
-        test::WriteTiff(path, test::TestPicture(width, height, 1, 8));
+// On the preview it is easily overlooked.
+TEST_F(ImageSourceTest, SaysSoWhenFramesMayLieElsewhere) {
+    const auto startWith = [&](const std::string& path, const std::string& taken, int32_t width,
+                               int32_t height, uint8_t level) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 300);
+        if (!taken.empty()) tags.SetTagText(36867, taken);
+        std::vector<uint8_t> samples(static_cast<size_t>(width) * height, level);
+        test::WriteTaggedPicture(path, tags, width, height, std::move(samples));
         m_alerts.count = 0;
         EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
                   SourceStart::kStarted);
         return m_alerts.count;
     };
-    EXPECT_EQ(warningsFor(300, 200), 0);
-    ASSERT_TRUE(OpenPictureStore());
-    FitStoredFrames(gSessionFile, DescribeFramedPicture());
-    FrameSettings frame;
-    frame.version = kFrameSettingsVersion;
-    ASSERT_TRUE(SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({})));
-    gSessionFile.Close();
-    EXPECT_EQ(warningsFor(151, 100), 0) << "resized";
-    EXPECT_EQ(warningsFor(300, 190), 1);
+    for (const std::string taken : {"2020:01:02 03:04:05", ""}) {
+        const std::string path = m_home.Folder().File(taken.empty() ? "Scan1.tif" : "photo.tif");
+        EXPECT_EQ(startWith(path, taken, 300, 200, 10), 0);
+        ASSERT_TRUE(OpenPictureStore());
+        FitStoredFrames(gSessionFile, DescribeFramedPicture());
+        FrameSettings frame;
+        frame.version = kFrameSettingsVersion;
+        ASSERT_TRUE(SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({})));
+        gSessionFile.Close();
+        EXPECT_EQ(startWith(path, taken, 300, 200, 10), 0);
+        EXPECT_EQ(startWith(path, taken, 300, 200, 90), taken.empty()) << "the next scan?";
+        EXPECT_EQ(startWith(path, taken, 151, 100, 90), taken.empty()) << "resized";
+        EXPECT_EQ(startWith(path, taken, 300, 190, 90), 1) << "cropped";
+    }
 }
 
 TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
