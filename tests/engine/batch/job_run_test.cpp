@@ -387,6 +387,24 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     EXPECT_TRUE(problems.replacesSource);
 }
 
+// Few programs read them.
+TEST_F(JobRunTest, TellsOfJpegFilesWithMoreThan8Bits) {
+    test::WriteTiff(File("deep.tif"), test::TestPicture(20, 20, 3, 16));
+    Open("first.tif");
+    for (const bool isDeep : {false, true}) {
+        Job job = MakeJob();
+        FrameSettings frame = CurrentFrame();
+        frame.bitsPerChannel = 16;  // of a setting, perhaps
+        AddEntry(job, MakeDroppedEntry(frame, File(isDeep ? "deep.tif" : "first.tif")));
+        const auto hasDeepJpegs = [&] {
+            return HasDeepJpegs(job, PlanJob(job, ChooseAllEntries(job)));
+        };
+        EXPECT_FALSE(hasDeepJpegs());
+        job.output.type = OutputType::Jpeg;
+        EXPECT_EQ(hasDeepJpegs(), isDeep);
+    }
+}
+
 TEST_F(JobRunTest, KeepsTheOpenPictureThatAnEntryIsMadeFrom) {
     Open("first.tif");
     Job job = MakeJob();

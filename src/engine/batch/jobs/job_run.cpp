@@ -118,6 +118,13 @@ std::string WriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file,
     }
 }
 
+bool IsDeepJpeg(const PlannedFile& file, const JobEntry& entry) {
+    if (file.type != OutputType::Jpeg || entry.Frame().bitsPerChannel <= 8) return false;
+    if (!entry.HasFile()) return gCurrentImage.isDeep;
+    CurrentImage picture;
+    return DescribeImageFile(entry.path, picture) == kNoImageError && picture.isDeep;
+}
+
 }  // namespace
 
 std::vector<std::string> GetPathsOf(const PlannedFile& file) {
@@ -202,6 +209,11 @@ std::vector<std::string> FindReplacedPhotographs(const Job& job,
             replaced.push_back(file.path);
     }
     return replaced;
+}
+
+bool HasDeepJpegs(const Job& job, const std::vector<PlannedFile>& plan) {
+    return std::ranges::any_of(
+        plan, [&](const PlannedFile& file) { return IsDeepJpeg(file, job.entries[file.entry]); });
 }
 
 bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch) {

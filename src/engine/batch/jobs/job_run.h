@@ -45,6 +45,9 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
 std::vector<std::string> FindReplacedPhotographs(const Job& job,
                                                  const std::vector<PlannedFile>& plan);
 
+// Whether there will be JPEG files with more than 8 bits a sample, which few programs read.
+bool HasDeepJpegs(const Job& job, const std::vector<PlannedFile>& plan);
+
 struct JobWatch {
     std::function<void(size_t entry)> changed = {};  // its status did
     std::function<bool()> isStopped = {};            // asked between two entries

@@ -532,6 +532,7 @@ void JobWindow::Start() {
         !MayReplacePhotographs(m_window, FindReplacedPhotographs(*gJob, plan))) {
         return;
     }
+    if (HasDeepJpegs(*gJob, plan)) ShowDeepJpegNotice();
     SetHelpLine("");
     ShowJobFailures(Run(plan, KeepUnsavedJob));
 }

@@ -172,6 +172,9 @@ class MultiJobDialog : public DialogPanelBase {
             return false;
         }
         if (!ConfirmJobRun(m_window, FindProblems(jobs))) return false;
+        if (std::ranges::any_of(
+                jobs, [](const PlannedJob& job) { return HasDeepJpegs(job.job, job.plan); }))
+            ShowDeepJpegNotice();
         std::vector<std::string> photographs;
         for (const auto& [job, plan] : jobs) {
             for (std::string& path : FindReplacedPhotographs(job, plan))
