@@ -85,6 +85,13 @@ void OpenLayout::Undo() {
     changed();
 }
 
+bool OpenLayout::HasContent() const {
+    for (int page = 1; page <= layout.pageCount; ++page) {
+        if (!FramesOnPage(layout, page, FrameKind::kContent).empty()) return true;
+    }
+    return false;
+}
+
 void OpenLayout::GoBackTo(const Past& past) {
     layout = past.layout;
     m_history = past.history;

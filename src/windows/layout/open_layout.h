@@ -64,17 +64,21 @@ class OpenLayout {
     void ForgetUndo() { m_history.Forget(); }
     void Undo();
     bool CanUndo() const { return m_history.CanUndo(); }
-    // Does all three.
+    // Does all three. When everything was deleted, what follows is another layout, which "Save"
+    // mustn't put in the place of this one.
     template <class Change>
     void Edit(const Change& change) {
+        const bool hadContent = HasContent();
         TakeUndoPoint();
         change();
+        if (hadContent && !HasContent()) prefs.documentPath.clear();
         StoreSoon();
         changed();
     }
     // The document of the layout is undone with it, so that "Save" never meets another one.
     void SetSavedDocument(const std::string& path) {
-        prefs.documentPath = m_otherDocument = path;
+        if (m_otherDocument == prefs.documentPath) m_otherDocument = path;
+        prefs.documentPath = path;
         StoreSoon();
     }
     // Keeps the layout and its settings for the next time, also should the program crash.
@@ -131,6 +135,7 @@ class OpenLayout {
     void ApplyTemplate(int page, const std::string& fileName);
 
  private:
+    bool HasContent() const;
     // Moves frames that the new paper doesn't show onto it, with a word to the person. It can be
     // undone, also after several kinds of paper.
     void FitToNewPaper();

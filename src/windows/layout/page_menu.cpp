@@ -31,10 +31,7 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     menu.AddLine();
     menu.Add(kDeleteAllOnPageText, hasFrames, edit([&] { DeleteAllOnPage(layout, page); }));
     menu.Add(kDeleteSelectedText, hasSelected, edit([&] { DeleteSelectedOnPage(layout, page); }));
-    menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] {
-                 layout.frames.clear();
-                 m_open.prefs.documentPath.clear();
-             }));
+    menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] { layout.frames.clear(); }));
     menu.AddLine();
     menu.Add(kInsertPageText, true, edit([&] { m_open.AddPage(); }));
     menu.Add(kDeletePageText, layout.pageCount > 1, [&] {
@@ -81,8 +78,7 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     menu.Run(m_window, screenPoint);
 }
 
-// Asks once, with the first page that has pictures in view. What follows is another layout, which
-// "Save" mustn't put in the place of this one.
+// Asks once, with the first page that has pictures in view.
 void PageWindow::DeleteAllPages() {
     PageLayout& layout = m_open.layout;
     for (int page = 1; page <= layout.pageCount; ++page) {
@@ -91,12 +87,10 @@ void PageWindow::DeleteAllPages() {
         break;
     }
     if (!m_open.MayDeletePage(layout.currentPage)) return;
-    m_open.TakeUndoPoint();
-    while (layout.pageCount > 1) DeletePage(layout, 1);
-    DeletePage(layout, 1);
-    m_open.prefs.documentPath.clear();
-    m_open.StoreSoon();
-    m_open.changed();
+    m_open.Edit([&] {
+        while (layout.pageCount > 1) DeletePage(layout, 1);
+        DeletePage(layout, 1);
+    });
 }
 
 void PageWindow::RunTextMenu() {

@@ -540,17 +540,22 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     test::Click(Item(kDocumentsTool));
     EXPECT_EQ(m_open->layout.frames.size(), 1u);
     EXPECT_EQ(m_open->prefs.documentPath, right);
+    const std::string copy = m_temp.File("copy.xml");
+    m_open->SetSavedDocument(copy);
     SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_TRUE(m_open->prefs.documentPath.empty()) << "Save would replace the loaded file";
+    SendCommand(m_window->Window(), kUndoCommand);
+    EXPECT_EQ(m_open->prefs.documentPath, copy);
 }
 
 TEST_F(PageWindowTest, WhoBeginsAnewDoesNotReplaceTheLastDocument) {
-    constexpr int kDeleteAllPictures = 4, kDeleteAllPages = 7;  // entries without lines
+    // Entries without lines.
+    constexpr int kDeleteAllOnPage = 2, kDeleteAllPictures = 4, kDeleteAllPages = 7;
     const std::string document = "/documents/wedding.xml";
     Add({20, 30, 60, 40});
     m_open->SetSavedDocument(document);
     test::AlertList alerts;
-    for (const int entry : {kDeleteAllPictures, kDeleteAllPages}) {
+    for (const int entry : {kDeleteAllOnPage, kDeleteAllPictures, kDeleteAllPages}) {
         test::AnswerMenu(entry);
         test::Click(Item(kPage), At(150, 250), VK_RBUTTON);
         EXPECT_TRUE(m_open->layout.frames.empty()) << entry;
