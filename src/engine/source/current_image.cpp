@@ -96,8 +96,8 @@ const CurrentImage& gCurrentImage = gImage;
 const SessionValue kCurrentImageValue(gImage);
 CurrentImage& WritableCurrentImage() { return gImage; }
 
-FramedPicture DescribeFramedPicture() {
-    const ImageInfo& info = gCurrentImage.info.info;
+FramedPicture DescribeFramedPicture(const CurrentImage& image) {
+    const ImageInfo& info = image.info.info;
     return {info.width, info.height, static_cast<int32_t>(info.xResolution),
             static_cast<int32_t>(info.yResolution)};
 }

@@ -59,7 +59,7 @@ CurrentImage& WritableCurrentImage();
 void SetImageLeavingAction(void (*action)());
 
 // For `FitStoredFrames`.
-FramedPicture DescribeFramedPicture();
+FramedPicture DescribeFramedPicture(const CurrentImage& image = gCurrentImage);
 
 // `kQuick` doesn't decode camera raw files, and finds only what their heads say.
 enum class ReadDepth { kWhole, kQuick };

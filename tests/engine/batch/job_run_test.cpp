@@ -860,6 +860,26 @@ TEST_F(JobRunTest, CopiesTheWidthThatPeopleSee) {
     }
 }
 
+// Camera and phone pictures in one job.
+TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
+    test::WriteTiff(File("phone.tif"), test::TestPicture(100, 50, 3, 8), 75);
+    Open("first.tif");
+    JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    const double whole = from.Frame().frameRect.width;
+    JobEntry to = MakeDroppedEntry(CurrentFrame(), File("phone.tif"));
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kSizesAndPlace, true);
+    CopyEntryGroups(choice, from, to);
+    EXPECT_FLOAT_EQ(whole, 200 / 300.0F);
+    EXPECT_FLOAT_EQ(to.Frame().frameRect.width, 100 / 75.0F);
+
+    choice.Set(EntryGroup::kPictureSettings, true);
+    to.develop.fill(1);
+    const JobEntry raw = to;
+    CopyEntryGroups(choice, from, to);
+    EXPECT_EQ(to.develop, raw.develop) << "of a camera raw picture";
+}
+
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);

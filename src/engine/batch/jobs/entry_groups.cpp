@@ -1,16 +1,21 @@
 #include "engine/batch/jobs/entry_groups.h"
 
 #include <algorithm>
+#include <bit>
+#include <list>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/frames/stored_work.h"
+#include "engine/image/image_error.h"
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/units.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "engine/source/current_image.h"
 
 namespace qm {
 namespace {
@@ -75,6 +80,24 @@ void CopyOrientation(const JobEntrySettings& from, JobEntry& entry) {
     to.mirrorV = from.mirrorV;
     to.rotation = from.rotation;
     ReorientThumbnail(before, entry);
+}
+
+FramedPicture DescribePictureOf(const JobEntry& entry) {
+    const auto known = std::bit_cast<FramedPicture>(entry.settings.preferences.picture);
+    CurrentImage image;
+    if (known != FramedPicture{} ||
+        DescribeImageFile(entry.path, image, ReadDepth::kQuick) != kNoImageError)
+        return known;
+    return DescribeFramedPicture(image);
+}
+
+// Cameras note resolutions that mean nothing, so the copied inches may lie elsewhere.
+void FitCopiedPlace(const JobEntry& from, JobEntry& to) {
+    const FramedPicture before = DescribePictureOf(from), picture = DescribePictureOf(to);
+    if (before.xResolution == picture.xResolution) return;
+    std::list frames{to.Frame()};
+    FitFrames(frames, before, picture);
+    to.Frame() = frames.front();
 }
 
 // The run measures the film where the frame lies now.
@@ -147,16 +170,20 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return Copy(frame, to.frame, &F::dustMode, &F::dustSetCount, &F::dustSetCurrent,
                         &F::dustSets);
         case EntryGroup::kPictureSettings:
-            toEntry.develop = fromEntry.develop;
-            toEntry.usesCameraDefaults = fromEntry.usesCameraDefaults;
+            // Ordinary pictures have none, and must not take that of a camera raw picture away.
+            if (fromEntry.develop != JobEntry().develop) {
+                toEntry.develop = fromEntry.develop;
+                toEntry.usesCameraDefaults = fromEntry.usesCameraDefaults;
+            }
             return Copy(frame, to.frame, &F::pictureExposure, &F::pictureTemperature,
                         &F::pictureSaturation, &F::colorNoiseReduction, &F::luminanceSmoothing);
         case EntryGroup::kSizesAndPlace:
             ForgetMeasuredFilm(to);
-            return Copy(frame, to.frame, &F::frameRect, &F::unrotatedRect, &F::rotationBaseRect,
-                        &F::fineRotation, &F::scaleX, &F::scaleY, &F::lockPixelDimension,
-                        &F::inputResolution, &F::outputResolution, &F::deviceResolutionX,
-                        &F::deviceResolutionY, &F::rotation, &F::outputWidth, &F::outputHeight);
+            Copy(frame, to.frame, &F::frameRect, &F::unrotatedRect, &F::rotationBaseRect,
+                 &F::fineRotation, &F::scaleX, &F::scaleY, &F::lockPixelDimension,
+                 &F::inputResolution, &F::outputResolution, &F::deviceResolutionX,
+                 &F::deviceResolutionY, &F::rotation, &F::outputWidth, &F::outputHeight);
+            return FitCopiedPlace(fromEntry, toEntry);
         case EntryGroup::kFilmType:
             Copy(frame, to.frame, &F::filmFamilyCode, &F::filmProfileId, &F::filmProfilePosition);
             return CopyFilm(from, to);

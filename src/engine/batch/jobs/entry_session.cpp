@@ -30,6 +30,7 @@
 #include "engine/source/image_profile.h"
 #include "engine/source/picture_identity.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/raw_development.h"
 
 namespace qm {
 namespace {
@@ -291,6 +292,8 @@ bool MakeEntryCurrent(JobEntry& entry) {
     const auto development = LoadDevelopment(entry.develop);
     if (development && gCurrentImage.isRawCameraKnown) {
         gRawDevelopEngine.settings = *development;
+        // It may have been copied from another picture, which stood in another light.
+        if (development->shownLight == kAsShotLight) ApplyAsShotWhiteBalance();
         SetDevelopDefaultsInUse(entry.usesCameraDefaults);
     }
 
