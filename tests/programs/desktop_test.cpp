@@ -120,9 +120,9 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     EXPECT_EQ(program->Wait(), 0);
 }
 
-// Only the first one has a name of its own.
+// Only the first one has a name of its own. "lake_8" would be another photograph.
 TEST_F(DesktopTest, GivesAHostAllFramesUnderThePicturesName) {
-    WritePicture(File("lake.tif"));
+    WritePicture(File("lake_7.tif"));
     std::filesystem::create_directory(File("out"));
     ASSERT_TRUE(OpenPreferenceFile());
     WritableGeneralSettings() = MakeDefaultSettings({});
@@ -130,7 +130,7 @@ TEST_F(DesktopTest, GivesAHostAllFramesUnderThePicturesName) {
     ASSERT_TRUE(SaveGeneralPreferences({}));
     test::EndSession();
     const Desktop desktop(File("screen"));
-    const auto program = desktop.Start({"--receive", File("out"), File("lake.tif")});
+    const auto program = desktop.Start({"--receive", File("out"), File("lake_7.tif")});
     desktop.Activate("^Assign Profile$");
     desktop.Press({"Return"});
     const RECT patch = desktop.WaitForColor(kPatch);
@@ -144,8 +144,8 @@ TEST_F(DesktopTest, GivesAHostAllFramesUnderThePicturesName) {
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"Return"});  // "Process"
     desktop.WaitUntil([&] { return ListFolder(File("out")).size() == 2; }, "no two frames");
-    EXPECT_TRUE(std::filesystem::exists(File("out/lake.tif")));
-    EXPECT_TRUE(std::filesystem::exists(File("out/lake_1.tif")));
+    EXPECT_TRUE(std::filesystem::exists(File("out/lake_7.tif")));
+    EXPECT_TRUE(std::filesystem::exists(File("out/lake_7_1.tif")));
     program->Signal(SIGTERM);
     program->Wait();
 }

@@ -14,6 +14,7 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/files/write_problem.h"
@@ -60,7 +61,9 @@ std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
     const uint8_t* const text = image.Record().documentName;
     std::string name(reinterpret_cast<const char*>(text + 1), text[0]);
     if (!IsPlainFileName(name)) name = SplitPath(gCurrentImage.path).name;
-    return EnsureUniqueFileName(folder + "/" + name + ".tif");
+    const std::string path = folder + "/" + name + ".tif";
+    // A free name would count on from "IMG_10" to "IMG_11", which is another photograph's.
+    return CheckPathExists(path) ? EnsureUniqueFileName(folder + "/" + name + "_1.tif") : path;
 }
 
 // Who logs out or shuts the computer down ends the program with a signal. The first one closes all
