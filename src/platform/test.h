@@ -56,6 +56,7 @@ void MoveCursor(POINT screenPoint);
 void AnswerMenu(int command);  // the next TrackPopupMenu; WM_INITMENUPOPUP is still sent
 // The next MessageBox: IDYES... `meanwhile` happens while it is open.
 void AnswerAlert(int button, std::function<void()> meanwhile = {});
+void ForgetAlertAnswers();                        // that no question has taken
 void AnswerFile(std::vector<std::string> paths);  // the next file or folder dialog; empty: cancel
 void AnswerColor(COLORREF color);
 // Accepts the next print dialog or page setup.

@@ -286,6 +286,7 @@ void AnswerMenu(int command) { Test().menus.push_back(command); }
 void AnswerAlert(int button, std::function<void()> meanwhile) {
     Test().alerts.emplace_back(button, std::move(meanwhile));
 }
+void ForgetAlertAnswers() { Test().alerts.clear(); }
 void AnswerFile(std::vector<std::string> paths) { Test().files.push_back(std::move(paths)); }
 void AnswerColor(COLORREF color) { Test().colors.push_back(color); }
 void AnswerPrint(PrintAnswer answer) { Test().prints.push_back(std::move(answer)); }

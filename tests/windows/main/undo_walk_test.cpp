@@ -154,8 +154,10 @@ class UndoWalk : public MainWindowTest {
         }
         m_keeps = Pick(2) == 0;
         Note(m_keeps ? "OK" : "Cancel");
+        test::AnswerAlert(IDYES);  // whether to give up what was cloned
         for (int i = 0; i < 3 && IsWindow(dialog); ++i)
             SendMessage(dialog, WM_COMMAND, static_cast<uintptr_t>(m_keeps ? IDOK : IDCANCEL));
+        test::ForgetAlertAnswers();
         m_isInTool = false;
     }
 
