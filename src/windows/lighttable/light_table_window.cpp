@@ -285,7 +285,7 @@ bool LightTableWindow::OnDestroy() {
     RemoveSessionWindow(this);
     m_importer = nullptr;
     m_listings.clear();  // waits for them
-    Tasks()->Run();  // what was dropped last goes on being copied the next time
+    Tasks()->Run();      // what was dropped last goes on being copied the next time
     m_copies->StopAll();
     m_copies->UpdateHiddenAlbums();
     m_album->Save();

@@ -260,7 +260,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     int m_ticksAtEdge = 0;
     std::vector<std::future<void>> m_listings;  // of dropped files, one for each drop
     int m_dropsToAdd = 0;                       // that are listed
-    std::vector<RenamedFile> m_movedToFolder;  // by a drop on the tree, a moment ago
+    std::vector<RenamedFile> m_movedToFolder;   // by a drop on the tree, a moment ago
 
     // --- Until it looks again ---
     int m_ticksToLook = 0;    // for new cards and files

@@ -74,6 +74,14 @@ class JobRunTest : public testing::Test {
             picture.samples[i] = static_cast<uint16_t>((level + i / 3) % 256);
         test::WriteTiff(File(name), picture);
     }
+    // Another photograph at each time.
+    void PutOnCard(const std::string& taken) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 100);
+        tags.SetTagText(36867, taken);
+        std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
+        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, samples);
+    }
     void Open(const std::string& name) {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
@@ -743,14 +751,7 @@ TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
 }
 
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
-    const auto photograph = [&](const std::string& taken) {
-        TiffDirectory tags;
-        tags.SetTagFromInt(kTagXResolution, 100);
-        tags.SetTagText(36867, taken);
-        std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
-        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, samples);
-    };
-    photograph("2026:12:27 08:00:01");
+    PutOnCard("2026:12:27 08:00:01");
     Open("card.tif");
     Job job = MakeJob();
     AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
@@ -763,33 +764,26 @@ TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
         RunJobEntries(*saved, PlanJob(*saved, ChooseAllEntries(*saved)));
         return std::pair(saved->entries[0].Status(), saved->entries[1].Status());
     };
-    photograph("2026:12:27 12:00:02");
+    PutOnCard("2026:12:27 12:00:02");
     EXPECT_EQ(run(), std::pair(JobStatus::kFailed, JobStatus::kFailed));
-    photograph("2026:12:27 08:00:01");
+    PutOnCard("2026:12:27 08:00:01");
     EXPECT_EQ(run(), std::pair(JobStatus::kDone, JobStatus::kDone));
 }
 
 TEST_F(JobRunTest, TellsFilesThatWereMadeOfOtherPhotographs) {
-    const auto photograph = [&](const std::string& taken) {
-        TiffDirectory tags;
-        tags.SetTagFromInt(kTagXResolution, 100);
-        tags.SetTagText(36867, taken);
-        std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
-        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, samples);
-    };
     const auto makeJob = [&] {
         Open("card.tif");
         Job job = MakeJob();
         AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
         return job;
     };
-    photograph("2026:12:27 08:00:01");
+    PutOnCard("2026:12:27 08:00:01");
     Job job = makeJob();
     const auto plan = PlanJob(job, {0});
     EXPECT_TRUE(FindReplacedPhotographs(job, plan).empty());
     ASSERT_TRUE(RunJobEntries(job, plan));
     EXPECT_TRUE(FindReplacedPhotographs(job, plan).empty()) << "the same one again";
-    photograph("2026:12:28 12:00:02");
+    PutOnCard("2026:12:28 12:00:02");
     EXPECT_EQ(FindReplacedPhotographs(makeJob(), plan), std::vector{plan[0].path});
 }
 
