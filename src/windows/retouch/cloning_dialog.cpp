@@ -15,7 +15,9 @@
 #include "engine/session/frame_edits.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "platform/dialog.h"
 #include "platform/menu.h"
+#include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -252,10 +254,15 @@ class CloningDialog : public ToolDialog {
     // The session shows its strokes by itself.
     void OnPreviewUpdate(bool) override {}
 
+    // Escape is pressed quickly, also twice, and hours of work can't be brought back.
+    bool MayGiveUp() {
+        constexpr int kQuestion = 61864;
+        return MessageBox(m_window, LoadString(kQuestion), LoadString(kWarningTitle),
+                          MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    }
+
     bool CanClose(bool keepsChanges) override {
-        // Escape is pressed quickly, and hours of work can't be brought back.
-        constexpr int kGiveUpQuestion = 61864;
-        if (!keepsChanges) return !m_session.IsChanged() || Confirm(m_window, kGiveUpQuestion);
+        if (!keepsChanges) return !m_session.IsChanged() || MayGiveUp();
         if (m_session.Store()) return true;
         constexpr int kStrokesNotSavedText = 61850;
         ShowError(TextWithWriteObstacle(kStrokesNotSavedText, gSessionFile.Path()));
