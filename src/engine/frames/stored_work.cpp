@@ -38,6 +38,11 @@ struct Stretching {
     double y = 1;
 };
 
+// Not for pictures that can't be read now.
+bool IsKnown(const FramedPicture& picture) {
+    return std::min({picture.width, picture.height, picture.xResolution, picture.yResolution}) > 0;
+}
+
 // Sides of resized pictures are rounded.
 bool HasSameProportions(const FramedPicture& before, const FramedPicture& picture) {
     const int64_t difference =
@@ -48,8 +53,7 @@ bool HasSameProportions(const FramedPicture& before, const FramedPicture& pictur
 // How the picture's inches have changed. In other proportions nobody knows where its frames belong.
 std::optional<Stretching> FindStretching(const FramedPicture& before,
                                          const FramedPicture& picture) {
-    if (std::min({before.width, before.height, before.xResolution, before.yResolution}) <= 0 ||
-        !HasSameProportions(before, picture))
+    if (!IsKnown(before) || !IsKnown(picture) || !HasSameProportions(before, picture))
         return std::nullopt;
     const auto ratio = [](double width, double resolution, double newWidth, double newResolution) {
         return newWidth / newResolution / (width / resolution);
@@ -75,7 +79,7 @@ bool IsAroundWhole(const FrameSettings& frame, const FramedPicture& picture) {
 void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPicture& picture) {
     if (const std::optional<Stretching> stretching = FindStretching(before, picture)) {
         StretchFrame(frame, stretching->x, stretching->y);
-    } else if (IsAroundWhole(frame, before)) {
+    } else if (IsKnown(before) && IsKnown(picture) && IsAroundWhole(frame, before)) {
         const DoubleRect whole = WholeOf(picture);
         ResetFrameRect(frame, whole.width, whole.height);
     }

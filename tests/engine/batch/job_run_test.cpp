@@ -866,6 +866,9 @@ TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
     CopyEntryGroups(choice, from, to);
     EXPECT_FLOAT_EQ(whole, 200 / 300.0F);
     EXPECT_FLOAT_EQ(to.Frame().frameRect.width, 100 / 75.0F);
+    JobEntry away = MakeDroppedEntry(CurrentFrame(), File("away.tif"));
+    CopyEntryGroups(choice, from, away);
+    EXPECT_EQ(away.Frame().frameRect, from.Frame().frameRect) << "on a disk that isn't there";
 
     choice.Set(EntryGroup::kPictureSettings, true);
     to.develop.fill(1);

@@ -122,7 +122,8 @@ bool IsDeepJpeg(const PlannedFile& file, const JobEntry& entry) {
     if (file.type != OutputType::Jpeg || entry.Frame().bitsPerChannel <= 8) return false;
     if (!entry.HasFile()) return gCurrentImage.isDeep;
     CurrentImage picture;
-    return DescribeImageFile(entry.path, picture) == kNoImageError && picture.isDeep;
+    return DescribeImageFile(entry.path, picture, ReadDepth::kQuick) == kNoImageError &&
+           picture.isDeep;
 }
 
 }  // namespace
