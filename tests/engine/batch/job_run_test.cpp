@@ -9,6 +9,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_groups.h"
@@ -393,6 +394,23 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     StoreText(job.entries[0].Frame().outputName, "second.jpg");
     const JobProblems problems = FindJobProblems(job, PlanJob(job, ChooseAllEntries(job)));
     EXPECT_TRUE(problems.replacesSource);
+}
+
+TEST_F(JobRunTest, NamesNoFileAfterThePictureThatWasSavedLast) {
+    const auto nameFirst = [&] {
+        Job job = MakeNewJob();
+        AddEntry(job, MakeDroppedEntry(FrameSettings(), File("second.tif")));
+        return SplitPath(PlanJob(job, {0})[0].path);
+    };
+    WriteOutputLocation(File("out/first_bw.tif"));
+    EXPECT_EQ(nameFirst().folder, File("out/"));
+    EXPECT_TRUE(nameFirst().name.starts_with(ReadBatchBaseName())) << nameFirst().name;
+    WriteOutputLocation(File("away/first_bw.tif"));
+    EXPECT_EQ(nameFirst().folder, File("away/"));
+    EXPECT_TRUE(nameFirst().name.starts_with(ReadBatchBaseName())) << nameFirst().name;
+    // People may choose any name for the files of their jobs.
+    SaveDefaultOutputPath(File("out/Holiday"));
+    EXPECT_TRUE(nameFirst().name.starts_with("Holiday")) << nameFirst().name;
 }
 
 // Few programs read them.

@@ -36,7 +36,8 @@ std::string LoadDefaultOutputPath() {
         const std::string path(stored->begin(), std::ranges::find(*stored, uint8_t{0}));
         if (path.starts_with('/')) return AppendBaseNameIfFolder(path);
     }
-    if (const auto path = ReadOutputLocation()) return *path;
+    // The name there is that of another picture.
+    if (const auto last = ReadOutputLocation()) return SplitPath(*last).folder + ReadBatchBaseName();
     return AppendBaseNameIfFolder(GetPicturesFolder().value_or("/"));
 }
 
