@@ -5,6 +5,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/settings/current_image_document.h"
 #include "engine/settings/general_settings.h"
@@ -337,11 +338,17 @@ void AssignProfileUnasked() {
     const ProfileChoiceNeed need = CheckImageProfileChoice();
     if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
     // Finished images of the scanner bring one, too.
-    if (need.mismatch) {
-        SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
-    } else if (FindFitOfInputProfile() == ProfileFit::kForeign) {
-        SetAssignedInputProfile({}, ImageProfileKind::kNone);
-    }
+    if (need.mismatch)
+        return SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
+    const bool mayBeScan = DescribeProfileQuestion().inputMode == kProfileInput &&
+                           FindFitOfInputProfile() != ProfileFit::kForeign;
+    if (mayBeScan) return;
+    // Without colours there is nothing to match, and greys stay as they are.
+    if (gCurrentImage.info.info.channels < 3)
+        return SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    // As other programs take them. The result would else call them colours of the working space.
+    InstallStandardProfile(StandardSpace::kSrgb);  // entries of jobs note its path
+    SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
 }
 
 void RunAssignProfileDialog() {

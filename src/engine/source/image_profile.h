@@ -83,8 +83,8 @@ bool UseProfileAnswer();
 // picture's.
 void AskAboutNewInputProfile();
 // For jobs and hot folders, where nobody can be asked: what the person has answered for this
-// picture, else its own profile. Pictures without one keep what the preferences say, but for an
-// input profile that isn't for their device.
+// picture, else its own profile. Those without one get the input profile of the preferences, or are
+// taken for sRGB where there is none, or none for their device.
 void AssignProfileUnasked();
 
 // What decides about the profile in a finished image of the current picture. `frame` must outlive

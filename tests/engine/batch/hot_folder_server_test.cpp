@@ -462,6 +462,31 @@ TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
     EXPECT_EQ(crop(old, 80, 600), std::pair(20, 10)) << "as far as it lies on the picture";
 }
 
+// As other programs do.
+TEST_F(HotFolderServerTest, TakesPhotographsWithoutAProfileForSrgb) {
+    SaveFileAtomically(File("working.icc"),
+                       GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileInternal, File("working.icc"));
+    settings.cmsInputToInternal = kEmbeddedInput;
+    const auto process = [&](int channels, const std::vector<uint8_t>& profile) {
+        test::TestPicture picture(20, 10, channels, 8);
+        for (size_t i = 0; i < picture.samples.size(); ++i) picture.samples[i] = i % 3 ? 60 : 200;
+        picture.profile = profile;
+        test::WriteTiff(File("in/photograph.tif"), picture);
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, "photograph.tif", report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        const test::PlainPicture result = test::ReadPlainPicture(File("out/photograph.tif"));
+        std::filesystem::remove(File("out/photograph.tif"));
+        return std::array{result.At(5, 2, 0), result.At(5, 2, 1), result.At(5, 2, 2)};
+    };
+    const auto srgb = process(3, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    EXPECT_LT(srgb[0], 190) << "the working space is wider";
+    EXPECT_EQ(process(3, {}), srgb);
+    EXPECT_EQ(process(1, {})[0], 200) << "greys stay as they are";
+}
+
 // The options may have been saved after the calibration of a scanner.
 TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
     const auto saveProfile = [&](const char* name, StandardSpace space) {

@@ -313,6 +313,20 @@ TEST_F(JobRunTest, LeavesPhotographsTheirOwnProfileAfterACalibration) {
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
 }
 
+// As other programs do. It stays so when the entry has been edited.
+TEST_F(JobRunTest, TakesDroppedPhotographsWithoutAProfileForSrgb) {
+    test::WriteTiff(File("first.tif"), test::TestPicture(20, 10, 3, 8));
+    Open("first.tif");
+    WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
+    JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kDroppedFile);
+    for (int i = 0; i < 2; ++i) {
+        MakeEntryCurrent(entry);
+        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(),
+                  InstallStandardProfile(StandardSpace::kSrgb));
+        entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    }
+}
+
 // Scans of devices that don't name themselves need it, wherever they lie.
 TEST_F(JobRunTest, GivesPicturesOfOtherDevicesNoCalibration) {
     const std::string scanner = File("scanner.icc");
