@@ -80,7 +80,11 @@ void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPic
     if (const std::optional<Stretching> stretching = FindStretching(before, picture)) {
         StretchFrame(frame, stretching->x, stretching->y);
     } else if (IsKnown(before) && IsKnown(picture) && IsAroundWhole(frame, before)) {
-        const DoubleRect whole = WholeOf(picture);
+        // The finished image stays as large as it was.
+        const DoubleRect whole = WholeOf(picture), &rect = frame.frameRect;
+        const double factor =
+            std::max(whole.width, whole.height) / std::max(rect.width, rect.height);
+        StretchFrame(frame, factor, factor);
         ResetFrameRect(frame, whole.width, whole.height);
     }
 }

@@ -909,6 +909,25 @@ TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
     EXPECT_EQ(to.develop, raw.develop) << "of a camera raw picture";
 }
 
+// Of several cameras.
+TEST_F(JobRunTest, CopiesTheWholePictureAsTheWhole) {
+    Open("first.tif");
+    JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    from.Frame().scaleX = from.Frame().scaleY = 50;
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kSizesAndPlace, true);
+    for (const auto& [height, resolution] : {std::pair(200, 300), {300, 300}, {300, 75}}) {
+        SCOPED_TRACE(std::to_string(height) + " at " + std::to_string(resolution));
+        test::WriteTiff(File("other.tif"), test::TestPicture(400, height, 3, 8), resolution);
+        JobEntry to = MakeDroppedEntry(CurrentFrame(), File("other.tif"));
+        CopyEntryGroups(choice, from, to);
+        const FrameSettings& frame = to.Frame();
+        EXPECT_NEAR(frame.frameRect.width * resolution, 400, 0.01);
+        EXPECT_NEAR(frame.frameRect.height * resolution, height, 0.01);
+        EXPECT_NEAR(frame.frameRect.width * frame.scaleX, 200 / 300.0 * 50, 0.01);
+    }
+}
+
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);

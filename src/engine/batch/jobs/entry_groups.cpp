@@ -91,12 +91,11 @@ FramedPicture DescribePictureOf(const JobEntry& entry) {
     return DescribeFramedPicture(image);
 }
 
-// Cameras note resolutions that mean nothing, so the copied inches may lie elsewhere.
+// Pictures have different sizes, and cameras note resolutions that mean nothing, so the copied
+// inches may lie elsewhere.
 void FitCopiedPlace(const JobEntry& from, JobEntry& to) {
-    const FramedPicture before = DescribePictureOf(from), picture = DescribePictureOf(to);
-    if (before.xResolution == picture.xResolution) return;
     std::list frames{to.Frame()};
-    FitFrames(frames, before, picture);
+    FitFrames(frames, DescribePictureOf(from), DescribePictureOf(to));
     to.Frame() = frames.front();
 }
 
