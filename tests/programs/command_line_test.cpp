@@ -8,6 +8,7 @@
 
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_writer.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/formats/file_tags.h"
 #include "engine/formats/image_reader.h"
 #include "engine/host/open_request.h"
@@ -123,6 +124,29 @@ TEST_F(CommandLineTest, KeepsTheTonesOfItsOwnFiles) {
     const test::PlainPicture first = deliver(MakeOrder(picture).picture, File("out/first.tif"));
     const test::PlainPicture again = deliver(File("out/first.tif"), File("out/again.tif"));
     for (int32_t x = 4; x < 64; x += 10) EXPECT_NEAR(again.At(4, x, 1), first.At(4, x, 1), 1) << x;
+}
+
+TEST_F(CommandLineTest, TakesPicturesWithoutAProfileForSrgbWhenTheirColorsAreConverted) {
+    GeneralSettings settings;
+    StoreText(settings.cmsProfileInternal, File("working.icc"));
+    ASSERT_TRUE(SaveFileAtomically(File("working.icc"),
+                                   GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes()));
+    PrefDocument document;
+    ASSERT_EQ(writePreferences(document, settings), PrefResult::Done);
+    ASSERT_EQ(document.SaveAs(File("preferences.xml")), PrefResult::Done);
+    TestPicture picture(8, 8, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); i += 3) picture.samples[i] = 200;
+    const auto deliverRed = [&] {
+        const std::string to = File("out/red.tif");
+        const Run run = Start({"--deliver", to, "--preferences", File("preferences.xml"),
+                               MakeOrder(picture).picture});
+        EXPECT_EQ(run.errors, "");
+        return test::ReadPlainPicture(to).At(4, 4, 0);
+    };
+    const int red = deliverRed();
+    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    EXPECT_EQ(red, deliverRed());
+    EXPECT_LT(red, 190) << "the working space is wider";
 }
 
 TEST_F(CommandLineTest, DevelopsACameraRawFile) {

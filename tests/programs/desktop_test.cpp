@@ -231,8 +231,9 @@ TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
     const test::PlainPicture result = test::ReadPlainPicture(File("out/picture.tif"));
     EXPECT_EQ(result.width, kWidth);
     EXPECT_EQ(result.height, kHeight);
-    ExpectColor(result, 10, 10, kGround, 0);
-    ExpectColor(result, kWidth / 2, kHeight / 2, kPatch, 0);
+    // The same colours in Adobe RGB.
+    ExpectColor(result, 10, 10, {117, 199, 98}, 1);
+    ExpectColor(result, kWidth / 2, kHeight / 2, {102, 2, 195}, 1);
     program->Signal(SIGTERM);
     EXPECT_EQ(program->Wait(), 0);
 }

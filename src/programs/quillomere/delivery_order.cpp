@@ -26,6 +26,7 @@
 #include "engine/settings/preferences_document.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
 
@@ -121,7 +122,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
     CurrentImage image;
     if (const ImageError result = DescribeImageFile(order.picture, image); result != kNoImageError)
         return order.picture + ": " + GetImageErrorReason(result);
-    // Nobody is there to say what its colours are, so they are left as they are. Camera raw
+    // Without a working space that somebody wants, its colours are left as they are. Camera raw
     // pictures are developed into those of the working space.
     if (order.preferencesFile.empty() && !image.profile.embedded.IsValid() &&
         !image.raw.keepsCameraColors) {
@@ -130,6 +131,8 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
     }
     if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(GetCurrentDeviceName()))
         return order.picture + ": can't be opened";
+    AssignProfileUnasked();
+    WriteCurrentImageXml();  // where the session looks for it
 
     FrameSettings frame = MakeWholeFrame();
     if (!order.settingsFile.empty()) {
