@@ -39,6 +39,7 @@
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/profile_origins.h"
+#include "engine/source/raw_development.h"
 #include "engine/source/source_list.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
@@ -250,6 +251,40 @@ TEST_F(JobRunTest, DevelopsCameraRawPicturesAsTheyWereWhenTheyWereAdded) {
     EXPECT_EQ(std::to_array(gGeneralSettings.workingSpace), space);
     EXPECT_TRUE(test::ReadUndated(plan[0].path) == dark);
     EXPECT_TRUE(test::ReadUndated(plan[1].path) == bright);
+}
+
+TEST_F(JobRunTest, FindsTheLightOfEachCameraRawPictureToWhichItIsCopied) {
+    for (const int blue : {300, 900}) {
+        test::DngFile dng;
+        dng.matrix = {0.6, 0, -0.1, -0.8, 1.5, 0.3, -0.1, 0.2, 0.7};
+        dng.neutral = {0.6, 1, blue / 1000.0};
+        dng.sensor = test::SensorSamples(80, 60);
+        for (int32_t y = 0; y < 60; ++y)
+            for (int32_t x = 0; x < 80; ++x)
+                dng.sensor.At(y, x) = static_cast<uint16_t>(x % 2 && y % 2 ? blue : 800 + x + y);
+        const std::string name = std::to_string(blue) + ".dng";
+        ASSERT_TRUE(SaveFileAtomically(File(name), test::MakeDng(dng)));
+    }
+    RawDevelopSettings& settings = gRawDevelopEngine.settings;
+    for (const LightSource light : {kAsShotLight, kAutoLight}) {
+        const auto addPicture = [&](const std::string& name) {
+            Open(name);
+            light == kAutoLight ? ApplyAutomaticWhiteBalance() : ApplyAsShotWhiteBalance();
+            settings.shownLight = light;
+            return MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+        };
+        const JobEntry from = addPicture("300.dng");
+        const double other = settings.colorTemperature;
+        JobEntry to = addPicture("900.dng");
+        const double own = settings.colorTemperature;
+        EXPECT_GT(std::abs(other - own), 100);
+        EntryGroupChoice choice;
+        choice.Set(EntryGroup::kPictureSettings, true);
+        CopyEntryGroups(choice, from, to);
+        MakeEntryCurrent(to);
+        EXPECT_NEAR(settings.colorTemperature, own, 1) << light;
+        EXPECT_EQ(settings.shownLight, light);
+    }
 }
 
 TEST_F(JobRunTest, GivesEachKindOfFilmItsOwnInputProfile) {

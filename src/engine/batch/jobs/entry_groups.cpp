@@ -169,11 +169,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return Copy(frame, to.frame, &F::dustMode, &F::dustSetCount, &F::dustSetCurrent,
                         &F::dustSets);
         case EntryGroup::kPictureSettings:
-            // Ordinary pictures have none, and must not take that of a camera raw picture away.
-            if (fromEntry.develop != JobEntry().develop) {
-                toEntry.develop = fromEntry.develop;
-                toEntry.usesCameraDefaults = fromEntry.usesCameraDefaults;
-            }
+            CopyDevelopment(fromEntry, toEntry);
             return Copy(frame, to.frame, &F::pictureExposure, &F::pictureTemperature,
                         &F::pictureSaturation, &F::colorNoiseReduction, &F::luminanceSmoothing);
         case EntryGroup::kSizesAndPlace:

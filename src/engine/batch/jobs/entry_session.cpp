@@ -205,6 +205,15 @@ JobColorSettings CaptureColorSettings() {
     return colors;
 }
 
+void CopyDevelopment(const JobEntry& from, JobEntry& to) {
+    std::optional<RawDevelopSettings> development = LoadDevelopment(from.develop);
+    if (!development) return;
+    // It was found on the other picture, so this one's is still to be found.
+    if (development->shownLight == kAutoLight) development->autoColorTemperature = 0;
+    to.develop = StoreDevelopment(*development);
+    to.usesCameraDefaults = from.usesCameraDefaults;
+}
+
 void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame) {
     const GeneralSettings& general = gGeneralSettings;
     JobEntrySettings& settings = entry.settings;
@@ -294,6 +303,8 @@ bool MakeEntryCurrent(JobEntry& entry) {
         gRawDevelopEngine.settings = *development;
         // It may have been copied from another picture, which stood in another light.
         if (development->shownLight == kAsShotLight) ApplyAsShotWhiteBalance();
+        if (development->shownLight == kAutoLight && development->autoColorTemperature == 0)
+            ApplyAutomaticWhiteBalance();
         SetDevelopDefaultsInUse(entry.usesCameraDefaults);
     }
 

@@ -16,6 +16,8 @@ JobEntry MakeDroppedEntry(const FrameSettings& frame, const std::string& path);
 // The same for an entry that there is: its kind, picture and status stay.
 void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame);
 JobColorSettings CaptureColorSettings();
+// That of a camera raw picture. Others have none, and take none away.
+void CopyDevelopment(const JobEntry& from, JobEntry& to);
 
 // Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
 bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
