@@ -1,16 +1,19 @@
 #include "engine/batch/move_and_rename.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <map>
 #include <set>
+#include <system_error>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/files/name_spelling.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/photographs.h"
+#include "engine/batch/series_order.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -41,6 +44,10 @@ class NewNames {
     }
     // Whether the next name for the same file will be another one.
     bool CountsOn() const { return m_countsOn; }
+    // After `wanted` was found taken, and `number` names after it.
+    std::string NextFree(const std::string& file, const std::string& wanted, int64_t number) {
+        return m_countsOn ? Next(file) : std::to_string(number) + "_" + wanted;
+    }
 
  private:
     RenameNameBuilder m_builder;
@@ -76,29 +83,60 @@ std::set<std::string> ListTakenNames(const std::string& folder,
     return names;
 }
 
-// Whether each file finds its new name free when they are renamed one after the other.
-bool AreFreeInTurn(const std::vector<RenamedFile>& series) {
-    std::set<std::string> before;
-    for (const RenamedFile& file : series) before.insert(file.from);
-    std::set<std::string> taken = before;
-    return std::ranges::all_of(series, [&](const RenamedFile& file) {
-        if (file.to == file.from) return true;
-        if (!before.contains(file.to) && GetFileStatus(file.to)) return false;
-        taken.erase(file.from);
-        return taken.insert(file.to).second;
-    });
+// Their paths in capitals, which many disks don't tell apart.
+using Paths = std::set<std::string>;
+
+// What lies beside the files of a series and isn't one of them.
+Paths ListOtherFiles(const std::vector<std::string>& files) {
+    Paths own, folders, others;
+    for (const std::string& file : files) {
+        own.insert(ToUpperAscii(file));
+        folders.insert(SplitPath(file).folder);
+    }
+    for (const std::string& folder : folders) {
+        std::error_code error;
+        std::filesystem::directory_iterator entry(folder, error);
+        for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
+            const std::string path = ToUpperAscii(folder + entry->path().filename().string());
+            if (!own.contains(path)) others.insert(path);
+        }
+    }
+    return others;
 }
 
-// A series that moves on by some numbers ("IMG_1" to "IMG_9" become "IMG_2" to "IMG_10") must begin
-// at its end. Empty when it needn't, or when that doesn't help.
-std::vector<RenamedFile> RenameFromTheEnd(const std::vector<std::string>& files, NewNames& names) {
-    const std::vector<std::string> newNames = NameAll(files, names);
+// For files that stay in their folders. What others of the series leave is free.
+std::vector<std::string> NameSeries(const std::vector<std::string>& files, NewNames& names) {
+    Paths taken = ListOtherFiles(files);
+    Photographs photographs(files);
+    std::vector<std::string> result;
+    for (const std::string& file : files) {
+        const std::string folder = SplitPath(file).folder;
+        PhotographFiles& photograph = photographs.Of(file);
+        const auto isTaken = [&](const std::string& name) {
+            return std::ranges::any_of(photograph.waiting, [&](const std::string& other) {
+                return taken.contains(
+                    ToUpperAscii(folder + SplitPath(name).name + SplitPath(other).extension));
+            });
+        };
+        const std::string wanted = FirstName(file, photograph, names);
+        std::string name = wanted;
+        for (int64_t number = 0; !name.empty() && isTaken(name); ++number)
+            name = names.NextFree(file, wanted, number);
+        taken.insert(ToUpperAscii(folder + name));
+        photographs.Leave(file, name.empty() ? name : folder + name);
+        result.push_back(name);
+    }
+    return result;
+}
+
+std::vector<SeriesStep> PlanSeries(const std::vector<std::string>& files, NewNames& names) {
+    const std::vector<std::string> newNames = NameSeries(files, names);
     std::vector<RenamedFile> series;
-    for (size_t i = 0; i < files.size(); ++i)
-        series.push_back({files[i], SplitPath(files[i]).folder + newNames[i]});
-    if (AreFreeInTurn(series)) return {};
-    std::ranges::reverse(series);
-    return AreFreeInTurn(series) ? series : std::vector<RenamedFile>();
+    for (size_t i = 0; i < files.size(); ++i) {
+        const std::string folder = newNames[i].empty() ? "" : SplitPath(files[i]).folder;
+        series.push_back({files[i], folder + newNames[i]});
+    }
+    return OrderSeries(series);
 }
 
 }  // namespace
@@ -121,9 +159,9 @@ std::optional<MoveAndRenameSettings> DecodeMoveAndRename(std::span<const uint8_t
 }
 
 std::vector<std::string> PreviewNewNames(const std::vector<std::string>& files,
-                                         const std::string& nameTemplate) {
-    NewNames names(nameTemplate);
-    return NameAll(files, names);
+                                         const MoveAndRenameSettings& settings) {
+    NewNames names(settings.nameTemplate);
+    return settings.action == FileAction::kLeave ? NameSeries(files, names) : NameAll(files, names);
 }
 
 MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
@@ -140,15 +178,16 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     }
     const std::string target = folder.ends_with('/') ? folder : folder + "/";
     NewNames names(settings.nameTemplate);
-    std::vector<RenamedFile> series;
-    if (staysInFolder) series = RenameFromTheEnd(files, names);
-    Photographs photographs(series.empty() ? files : std::vector<std::string>());
-    if (series.empty()) {
-        names = NewNames(settings.nameTemplate);
-        for (const std::string& file : files) series.push_back({file, {}});  // named in its turn
-    }
+    std::vector<SeriesStep> series;
+    Photographs photographs;
     std::set<std::string> taken;
-    if (!staysInFolder) taken = ListTakenNames(target, files);
+    if (staysInFolder) {
+        series = PlanSeries(files, names);
+    } else {
+        for (const std::string& file : files) series.push_back({file, {}});
+        photographs = Photographs(files);
+        taken = ListTakenNames(target, files);
+    }
     int64_t before = 0;
 
     // A JPEG file that is listed itself doesn't go along with its raw file a second time.
@@ -163,8 +202,9 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
         return isListed ? Companions::kThumbnails : Companions::kThumbnailsAndJpegs;
     };
 
-    // Answers the new path, empty when there is none.
-    const auto bring = [&](const std::string& file, const std::string& given) -> std::string {
+    // Answers the new path, empty when there is none. `place`: where the file is now.
+    const auto bring = [&](const std::string& file, const std::string& place,
+                           const std::string& given) -> std::string {
         PhotographFiles& photograph = photographs.Of(file);
         const std::string wanted =
             given.empty() ? FirstName(file, photograph, names) : ExtractPathFileName(given);
@@ -181,29 +221,37 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
             const bool isTaken =
                 names.CountsOn() && taken.contains(ToUpperAscii(SplitPath(name).name));
             MoveResult moved = MoveResult::NameTaken;
-            if (isMove && path == file) {
+            if (isMove && path == place) {
                 moved = MoveResult::Done;
             } else if (!isTaken && IsFreeForAll(photograph, path)) {
-                moved = TransferPicture(file, path, isMove, progress, companionsOf(file));
+                moved = TransferPicture(place, path, isMove, progress, companionsOf(file));
             }
             if (moved == MoveResult::Done) {
                 photographs.Leave(file, path);
                 return path;
             }
             if (moved == MoveResult::Failed) break;
-            name = names.CountsOn() ? names.Next(file) : std::to_string(number) + "_" + wanted;
+            name = names.NextFree(file, wanted, number);
             if (!IsPlainFileName(name)) break;
         }
         return {};
     };
 
-    for (const auto& [file, given] : series) {
-        if (!step({file, {}, before, total})) {
+    std::map<std::string, std::string> aside;
+    for (const SeriesStep& one : series) {
+        const std::string& file = one.file;
+        if (!step({file, {}, before, total}) && one.mayStop) {
             result.wasCancelled = true;
             break;
         }
-        const std::string path = bring(file, given);
+        const auto place = aside.find(file);
+        std::string path = bring(file, place == aside.end() ? file : place->second, one.to);
         if (result.wasCancelled && path.empty()) break;
+        if (one.isAside) {
+            if (!path.empty()) aside[file] = path;
+            continue;
+        }
+        if (path.empty() && place != aside.end()) path = place->second;
         before += kStepsOfFile;
         if (path.empty()) {
             result.failed.push_back(file);

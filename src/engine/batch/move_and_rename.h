@@ -1,7 +1,7 @@
 // Gives files new names from a template and leaves them where they are, or copies or moves them
 // into a folder under these names. The light table does it with selected pictures and with those of
 // memory cards. Files of one folder that differ in their extension only keep one name between them.
-// Nothing is ever replaced.
+// Nothing is ever replaced. Files that stay where they are may get each other's names.
 #pragma once
 
 #include <array>
@@ -29,10 +29,10 @@ std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(
     const MoveAndRenameSettings& settings);
 std::optional<MoveAndRenameSettings> DecodeMoveAndRename(std::span<const uint8_t> bytes);
 
-// The new names, as far as no file is in the way. Empty for those that no file can have: they would
-// leave their folder, be too long, or begin with ".".
+// The new names; in another folder, as far as no file is in the way. Empty for those that no file
+// can have: they would leave their folder, be too long, or begin with ".".
 std::vector<std::string> PreviewNewNames(const std::vector<std::string>& files,
-                                         const std::string& nameTemplate);
+                                         const MoveAndRenameSettings& settings);
 
 struct MoveAndRenameResult {
     std::vector<RenamedFile> done;    // also those that had their new name already

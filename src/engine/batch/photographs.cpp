@@ -7,14 +7,11 @@
 #include "platform/base/files.h"
 
 namespace qm {
-namespace {
 
-std::string KeyOf(const std::string& file) {
+std::string GetPhotographKey(const std::string& file) {
     const PathPieces pieces = SplitPath(file);
     return pieces.folder + ToUpperAscii(pieces.name);
 }
-
-}  // namespace
 
 bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path) {
     const PathPieces pieces = SplitPath(path);
@@ -24,14 +21,16 @@ bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path) {
     });
 }
 
-PhotographFiles& Photographs::Of(const std::string& file) { return m_photographs[KeyOf(file)]; }
+PhotographFiles& Photographs::Of(const std::string& file) {
+    return m_photographs[GetPhotographKey(file)];
+}
 
 void Photographs::Leave(const std::string& file, const std::string& path) {
     PhotographFiles& photograph = Of(file);
     std::erase(photograph.waiting, file);
     if (!path.empty()) photograph.newName = SplitPath(path).name;
     // Another memory card may bring another photograph of this name later.
-    if (photograph.waiting.empty()) m_photographs.erase(KeyOf(file));
+    if (photograph.waiting.empty()) m_photographs.erase(GetPhotographKey(file));
 }
 
 }  // namespace qm

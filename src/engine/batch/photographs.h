@@ -14,6 +14,8 @@ struct PhotographFiles {
     std::string newName;  // of those before, without extension
 };
 
+// What the files of one photograph have in common.
+std::string GetPhotographKey(const std::string& file);
 // Whether all files that wait could have this name, each with its own extension.
 bool IsFreeForAll(const PhotographFiles& photograph, const std::string& path);
 

@@ -19,6 +19,10 @@
 namespace qm {
 namespace {
 
+void Forget(Album& album, const std::string& path) {
+    std::erase_if(album.entries, [&](const AlbumEntry& entry) { return entry.path == path; });
+}
+
 class ChangedAlbums {
  public:
     ~ChangedAlbums() {
@@ -26,6 +30,42 @@ class ChangedAlbums {
             if (album) album->Save();
         }
     }
+    // Those that stay in their albums. All at once, since they may have got each other's names.
+    void Rename(const std::vector<RenamedFile>& files) {
+        std::map<Album*, std::map<std::string, std::string>> namesByAlbum;
+        for (const auto& [from, to] : files) {
+            Album* const album = OfPicture(from);
+            if (album && album == OfPicture(to)) namesByAlbum[album][from] = to;
+        }
+        for (const auto& [album, names] : namesByAlbum) {
+            for (const auto& [from, to] : names) {
+                if (!names.contains(to)) Forget(*album, to);  // it was there before and is gone
+            }
+            for (AlbumEntry& entry : album->entries) {
+                const auto name = names.find(entry.path);
+                if (name != names.end()) entry.path = name->second;
+            }
+        }
+    }
+    // Copies, and what comes from another folder.
+    void Bring(const RenamedFile& file, bool isCopy) {
+        Album* const old = OfPicture(file.from);
+        Album* const target = OfPicture(file.to);
+        const AlbumEntry* const entry = old ? old->Find(file.from) : nullptr;
+        if (!entry || (target == old && !isCopy)) return;
+        AlbumEntry broughtEntry = *entry;
+        broughtEntry.path = file.to;
+        if (!isCopy) Forget(*old, file.from);
+        if (!target) {
+            KeepTurn(file.to, broughtEntry.turn);
+            return;
+        }
+        Forget(*target, file.to);  // it was there before and is gone
+        broughtEntry.cellRect = broughtEntry.pictureRect = {};
+        target->entries.push_back(std::move(broughtEntry));
+    }
+
+ private:
     // Null for a folder that is no album's.
     Album* OfPicture(const std::string& path) {
         const std::string folder = RemovePathFileName(path);
@@ -36,7 +76,6 @@ class ChangedAlbums {
         return place->second ? &*place->second : nullptr;
     }
 
- private:
     std::map<std::string, std::optional<Album>> m_albums;
 };
 
@@ -59,36 +98,18 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
     std::set<std::string> given;
     for (const RenamedFile& file : files) given.insert(file.to);
     std::vector<RenamedFile> moved, copied;
-    std::optional<ChangedAlbums> albums(std::in_place);
     for (const auto& [from, to] : files) {
         if (from == to) continue;
         const bool isCopy =
             !given.contains(from) && GetFileStatus(from) && !IsOtherSpelling(from, to);
         (isCopy ? copied : moved).push_back({from, to});
-        Album* const old = albums->OfPicture(from);
-        const AlbumEntry* const entry = old ? old->Find(from) : nullptr;
-        if (!entry) continue;
-        AlbumEntry movedEntry = *entry;
-        movedEntry.path = to;
-        Album* const target = albums->OfPicture(to);
-        const auto forget = [](Album& album, const std::string& path) {
-            std::erase_if(album.entries,
-                          [&](const AlbumEntry& other) { return other.path == path; });
-        };
-        if (target) forget(*target, to);  // a file that was there before and is gone
-        if (target == old && !isCopy) {
-            *old->Find(from) = std::move(movedEntry);
-            continue;
-        }
-        if (!isCopy) forget(*old, from);
-        if (!target) {
-            KeepTurn(to, movedEntry.turn);
-            continue;
-        }
-        movedEntry.cellRect = movedEntry.pictureRect = {};
-        target->entries.push_back(std::move(movedEntry));
     }
-    albums.reset();  // saves them
+    {
+        ChangedAlbums albums;
+        albums.Rename(moved);
+        for (const RenamedFile& file : moved) albums.Bring(file, false);
+        for (const RenamedFile& file : copied) albums.Bring(file, true);
+    }
     for (const auto& [from, to] : moved) RenameConvertedCopy(from, to);
     FollowWithKeptTurns(files);
     FollowRenamedFiles(moved);

@@ -241,13 +241,16 @@ void ThumbnailDatabase::Remove(const std::vector<std::string>& fileNames) {
 void ThumbnailDatabase::Rename(const std::vector<RenamedFile>& fileNames) {
     const std::scoped_lock lock(m_lock);
     if (!m_database || !Run("BEGIN")) return;
-    for (const auto& [from, to] : fileNames) {
+    const auto rename = [&](const std::string& from, const std::string& to) {
         Statement statement(
             m_database, "UPDATE OR REPLACE ThumbnailCache SET fileName = ?2 WHERE fileName = ?1");
         statement.Bind(1, from);
         statement.Bind(2, to);
         statement.Step();
-    }
+    };
+    // They may have got each other's names. No file has one with "/".
+    for (const auto& [from, to] : fileNames) rename(from, "/" + to);
+    for (const auto& [from, to] : fileNames) rename("/" + to, to);
     Run("COMMIT");
 }
 

@@ -222,8 +222,7 @@ void MoveAndRenameDialog::TakeTypedChoice() {
 }
 
 void MoveAndRenameDialog::ShowNames() {
-    const std::vector<std::string> names =
-        PreviewNewNames(m_task.files, m_task.settings.nameTemplate);
+    const std::vector<std::string> names = PreviewNewNames(m_task.files, m_task.settings);
     const int top = GetTopLine(m_window, kFiles);
     ClearLines(m_window, kFiles);
     for (size_t i = 0; i < names.size(); ++i) {
@@ -317,6 +316,7 @@ bool MoveAndRenameDialog::OnNameCommand(int control, int notification) {
 }
 
 bool MoveAndRenameDialog::OnTargetCommand(int control, int notification) {
+    const FileAction before = m_task.settings.action;
     switch (control) {
         case kLeave:
             m_task.settings.action = FileAction::kLeave;
@@ -348,6 +348,7 @@ bool MoveAndRenameDialog::OnTargetCommand(int control, int notification) {
             return false;
     }
     ShowTargets();
+    if (m_task.settings.action != before) ShowNames();
     return true;
 }
 

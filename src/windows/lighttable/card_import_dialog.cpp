@@ -120,7 +120,7 @@ void CardImportDialog::ShowRenaming() {
     std::string renaming = LoadString(kRenameText);
     if (m_settings.renames && !m_cards.empty()) {
         const std::vector<std::string> names =
-            PreviewNewNames(CollectImageFiles(ChosenCard()), m_settings.naming->nameTemplate);
+            PreviewNewNames(CollectImageFiles(ChosenCard()), *m_settings.naming);
         if (!names.empty()) renaming += ": " + names.front();
     }
     if (ComboGetItemText(m_window, kRenaming, 2) != renaming) {

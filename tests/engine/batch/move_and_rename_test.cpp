@@ -78,6 +78,63 @@ TEST_F(MoveAndRenameTest, MovesASeriesOnByOneNumberWithoutGaps) {
     }
 }
 
+// An album was put into another order by hand.
+TEST_F(MoveAndRenameTest, NumbersASeriesAnewWithinItsOwnNames) {
+    struct Case {
+        Names files;
+        const char* start;
+        Names names;
+    };
+    for (const auto& [order, start, names] :
+         {Case{{"3.JPG", "1.JPG", "2.JPG", "4.JPG"}, "1", {"1.JPG", "2.JPG", "3.JPG", "4.JPG"}},
+          Case{{"2.JPG", "1.JPG", "4.JPG", "3.JPG"}, "3", {"3.JPG", "4.JPG", "5.JPG", "6.JPG"}},
+          Case{{"2.CRW", "2.JPG", "3.JPG", "1.CRW", "1.JPG"},
+               "1",
+               {"1.CRW", "1.JPG", "2.JPG", "3.CRW", "3.JPG"}},
+          // Another picture has a number in the middle.
+          Case{{"3.JPG", "1.JPG", "6.JPG"}, "4", {"4.JPG", "6.JPG", "7.JPG"}}}) {
+        fs::remove_all(m_temp.File("a"));
+        Write("a/5.TIF");
+        if (start[0] == '4') Write("a/5.JPG");
+        Names files, contents;
+        for (const std::string& name : order) {
+            files.push_back(Write("a/" + name));
+            if (name.ends_with("CRW")) Write("a/" + name.substr(0, 1) + ".THM");
+        }
+        const std::string name = std::string("%Ix01-") + start + "-01";
+        EXPECT_EQ(PreviewNewNames(files, {name}), names);
+        const MoveAndRenameResult result = Run(files, name);
+        ASSERT_EQ(result.done.size(), files.size());
+        for (const auto& [from, to] : result.done) {
+            const size_t place = std::ranges::find(files, from) - files.begin();
+            EXPECT_EQ(fs::path(to).filename(), names[place]);
+            EXPECT_EQ(Read(to), "a/" + order[place]);
+            if (to.ends_with("CRW")) {
+                EXPECT_EQ(Read(to.substr(0, to.size() - 3) + "THM"),
+                          "a/" + order[place].substr(0, 1) + ".THM");
+            }
+        }
+    }
+}
+
+TEST_F(MoveAndRenameTest, TearsNoPhotographApartWhenASeriesIsStopped) {
+    for (int last = 0; last < 14; ++last) {
+        fs::remove_all(m_temp.File("a"));
+        Names files;
+        for (const char* name : {"3.CRW", "3.JPG", "1.CRW", "1.JPG", "2.CRW", "2.JPG"})
+            files.push_back(Write(std::string("a/") + name));
+        int steps = 0;
+        MoveAndRename(files, {"%Ix01-1-01"}, "",
+                      [&](const MoveAndRenameStep&) { return steps++ < last; });
+        for (const std::string name : {"1", "2", "3"}) {
+            EXPECT_EQ(Read(m_temp.File("a/" + name + ".CRW")).substr(0, 3),
+                      Read(m_temp.File("a/" + name + ".JPG")).substr(0, 3))
+                << last;
+        }
+        EXPECT_EQ(ListFolder(m_temp.File("a")).size(), files.size()) << last;
+    }
+}
+
 TEST_F(MoveAndRenameTest, LosesNothingWhenASeriesIsStoppedOrMeetsAnotherFile) {
     const Names files{Write("1.JPG"), Write("2.JPG"), Write("3.JPG")};
     int steps = 0;
@@ -116,11 +173,11 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirNumber) {
     const Names files{Write("card/IMG_7.CRW"), Write("card/IMG_7.JPG"), Write("card/IMG_8.CRW"),
                       Write("card/IMG_8.JPG"), Write("card/IMG_9.JPG")};
     const std::string name = "%nWAnna%Ix01-1-01";
-    EXPECT_EQ(PreviewNewNames(files, name),
+    EXPECT_EQ(PreviewNewNames(files, {name, FileAction::kCopy}),
               (Names{"Anna1.CRW", "Anna1.JPG", "Anna2.CRW", "Anna2.JPG", "Anna3.JPG"}));
     EXPECT_EQ(NamesOf(Run(files, name, FileAction::kCopy)),
               (Names{"Anna1.CRW", "Anna1.JPG", "Anna3.CRW", "Anna3.JPG", "Anna4.JPG"}));
-    EXPECT_EQ(NamesOf(Run(files, name)), PreviewNewNames(files, name));
+    EXPECT_EQ(NamesOf(Run(files, name)), PreviewNewNames(files, {name}));
 }
 
 TEST_F(MoveAndRenameTest, NumbersLeadNoRawFileToTheJpegFileOfAnotherPhotograph) {
@@ -195,8 +252,8 @@ TEST_F(MoveAndRenameTest, RefusesNamesThatLeaveTheFolderOrHideTheFile) {
         EXPECT_EQ(result.failed, Names{file}) << bad;
         EXPECT_TRUE(fs::exists(file));
     }
-    EXPECT_EQ(PreviewNewNames({file, plain}, "%nWb"), (Names{"b.JPG", "b"}));
-    EXPECT_EQ(PreviewNewNames({file, plain}, "x"), (Names{"pic.JPG", "README"}));
+    EXPECT_EQ(PreviewNewNames({file, plain}, {"%nWb"}), (Names{"b.JPG", "b"}));
+    EXPECT_EQ(PreviewNewNames({file, plain}, {"x"}), (Names{"pic.JPG", "README"}));
 }
 
 TEST_F(MoveAndRenameTest, CopiesAndMovesWithoutLimit) {

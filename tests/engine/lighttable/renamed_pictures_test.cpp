@@ -8,16 +8,23 @@
 namespace qm::test {
 namespace {
 
-struct RenamedPictures : AlbumFolders {};
+struct RenamedPictures : AlbumFolders {
+    // Each picture holds its name, and has it as its comment. Answers the folder.
+    std::string MakeAlbum(const std::vector<std::string>& names) {
+        EXPECT_EQ(CreateAlbum("One"), AlbumNameResult::kDone);
+        const std::string folder = Albums() + "One/";
+        for (const std::string& name : names) Write(folder + name, name);
+        std::optional<Album> album = Album::Open("One");
+        album->SyncWithFolder();
+        for (AlbumEntry& entry : album->entries) entry.comment = Read(entry.path);
+        EXPECT_TRUE(album->Save());
+        return folder;
+    }
+};
 
 TEST_F(RenamedPictures, KeepTheirCommentsInAlbums) {
-    for (const char* name : {"One", "Two"}) ASSERT_EQ(CreateAlbum(name), AlbumNameResult::kDone);
-    const std::string one = Albums() + "One/", two = Albums() + "Two/";
-    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) Write(one + name, name);
-    std::optional<Album> album = Album::Open("One");
-    album->SyncWithFolder();
-    for (AlbumEntry& entry : album->entries) entry.comment = Read(entry.path);
-    ASSERT_TRUE(album->Save());
+    const std::string one = MakeAlbum({"a.jpg", "b.jpg", "c.jpg"}), two = Albums() + "Two/";
+    ASSERT_EQ(CreateAlbum("Two"), AlbumNameResult::kDone);
 
     std::filesystem::rename(one + "a.jpg", one + "new.jpg");
     std::filesystem::rename(one + "b.jpg", two + "b.jpg");
@@ -35,13 +42,7 @@ TEST_F(RenamedPictures, KeepTheirCommentsInAlbums) {
 
 // After the first picture was deleted, each of the others takes the name before its own.
 TEST_F(RenamedPictures, KeepTheirCommentsWhenTheyAreNumberedAnew) {
-    ASSERT_EQ(CreateAlbum("One"), AlbumNameResult::kDone);
-    const std::string folder = Albums() + "One/";
-    for (const char* name : {"2.jpg", "3.jpg", "4.jpg"}) Write(folder + name, name);
-    std::optional<Album> album = Album::Open("One");
-    album->SyncWithFolder();
-    for (AlbumEntry& entry : album->entries) entry.comment = Read(entry.path);
-    ASSERT_TRUE(album->Save());
+    const std::string folder = MakeAlbum({"2.jpg", "3.jpg", "4.jpg"});
 
     std::vector<RenamedFile> files;
     for (int i = 2; i <= 4; ++i) {
@@ -49,6 +50,19 @@ TEST_F(RenamedPictures, KeepTheirCommentsWhenTheyAreNumberedAnew) {
             {folder + std::to_string(i) + ".jpg", folder + std::to_string(i - 1) + ".jpg"});
         std::filesystem::rename(files.back().from, files.back().to);
     }
+    FollowRenamedPictures(files);
+    for (const RenamedFile& file : files) EXPECT_EQ(GetImageCaption(file.to), Read(file.to));
+    EXPECT_EQ(Album::Open("One")->entries.size(), 3);
+}
+
+// After they were put into another order by hand.
+TEST_F(RenamedPictures, KeepTheirCommentsWhenTheyGetEachOthersNames) {
+    const std::string folder = MakeAlbum({"1.jpg", "2.jpg", "3.jpg"});
+
+    const std::vector<RenamedFile> files{{folder + "3.jpg", folder + "1.jpg"},
+                                         {folder + "2.jpg", folder + "3.jpg"},
+                                         {folder + "1.jpg", folder + "2.jpg"}};
+    for (const RenamedFile& file : files) Write(file.to, ExtractPathFileName(file.from));
     FollowRenamedPictures(files);
     for (const RenamedFile& file : files) EXPECT_EQ(GetImageCaption(file.to), Read(file.to));
     EXPECT_EQ(Album::Open("One")->entries.size(), 3);

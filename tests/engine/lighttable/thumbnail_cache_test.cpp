@@ -82,6 +82,20 @@ TEST_F(ThumbnailCache, FollowsItsFiles) {
     EXPECT_FALSE(HasRow(m_picture));
 }
 
+TEST_F(ThumbnailCache, FollowsFilesThatGetEachOthersNames) {
+    FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    const std::string other = m_folder + "other.jpg", between = m_folder + "between.jpg";
+    std::filesystem::copy_file(m_picture, other);
+    SetFileModifiedTime(other, GetFileStatus(m_picture)->modified + 60ll * 1'000'000'000);
+    CopyCachedThumbnail(m_picture, other);
+    std::filesystem::rename(m_picture, between);
+    std::filesystem::rename(other, m_picture);
+    std::filesystem::rename(between, other);
+    RenameCachedThumbnails({{m_picture, other}, {other, m_picture}});
+    EXPECT_TRUE(HasRow(m_picture));
+    EXPECT_TRUE(HasRow(other));
+}
+
 TEST_F(ThumbnailCache, TouchesNoForeignFilesAndNoRemovableDisks) {
     const std::string elsewhere = Temp().File("precious");
     const auto tryIt = [&] {
