@@ -19,6 +19,11 @@ std::string NamePrefix() {
     return prefix.empty() ? "_" : prefix;
 }
 
+// Each type of sets has its own, since the same ids are used in all of them.
+FourCharCode PictureType(FourCharCode setType) {
+    return setType - MakeFourCharCode("FRsA") + MakeFourCharCode("FPsA");
+}
+
 void ShowFrameSets(const OriginalKind& kind, const UseVisit& visit) {
     const FourCharCode type = GetFrameSetType(kind);
     for (int index = 1; index <= CountResources(gPreferenceFile, type); ++index) {
@@ -72,14 +77,28 @@ std::vector<uint8_t> EncodeFrameSet(const FrameList& frames) {
     return data;
 }
 
+FramedPicture ReadPictureOfFrameSet(const ResourceFile& store, FourCharCode type, int32_t id) {
+    FramedPicture picture;
+    ReadResourceRecord(store, PictureType(type), id, picture);
+    return picture;
+}
+
+bool StorePictureOfFrameSet(ResourceFile& store, FourCharCode type, int32_t id,
+                            const FramedPicture& picture) {
+    return AddResource(store, PictureType(type), id, RecordBytes(picture), "");
+}
+
 std::string ProposeFrameSetName(const ResourceFile& store, FourCharCode type) {
     return NamePrefix() + std::to_string(NextResourceId(store, type));
 }
 
 std::optional<int32_t> SaveFrameSet(ResourceFile& store, FourCharCode type, const std::string& name,
-                                    const FrameList& frames) {
+                                    const FrameList& frames, const FramedPicture& picture) {
     if (frames.empty() || frames.size() > size_t{std::numeric_limits<int16_t>::max()}) return {};
-    return SaveNamedResource(store, type, EncodeFrameSet(frames), name);
+    ResourceBatch batch(store);
+    const auto id = SaveNamedResource(store, type, EncodeFrameSet(frames), name);
+    if (!id || !StorePictureOfFrameSet(store, type, *id, picture) || !batch.Commit()) return {};
+    return id;
 }
 
 }  // namespace qm

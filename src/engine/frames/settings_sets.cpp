@@ -31,14 +31,12 @@ int32_t NextSet(const ResourceFile& store) {
     return ProposeNumber(store, kSettingsSetType, kFirstId, &Use::settingsSet);
 }
 
-// Its inches may have been others on the picture that it was made on.
 FrameSettings FitSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
                      const FramedPicture& picture) {
     FramedPicture before;  // sets of earlier versions don't tell
     ReadResourceRecord(store, kPictureOfSetType, id, before);
-    if (before.width != picture.width || before.height != picture.height) return set;
     std::list frames{set};
-    FitFrames(frames, before, picture);
+    FitFramesOfSet(frames, before, picture);
     return frames.front();
 }
 

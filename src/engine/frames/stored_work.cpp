@@ -89,6 +89,32 @@ void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPic
     }
 }
 
+double LongSide(const FramedPicture& picture) {
+    const DoubleRect whole = WholeOf(picture);
+    return std::max(whole.width, whole.height);
+}
+
+// Many cameras note 72 pixels an inch, which also stands for no resolution at all. No scanner takes
+// pictures of such a size so coarsely.
+bool HasRealInches(const FramedPicture& picture) {
+    constexpr int kCoarse = 100;   // pixels per inch
+    constexpr double kLarge = 20;  // inches
+    return picture.xResolution >= kCoarse || LongSide(picture) <= kLarge;
+}
+
+// The part is measured along the longer side, since cameras differ in proportions, too.
+void FitToSamePart(FrameSettings& frame, const FramedPicture& before,
+                   const FramedPicture& picture) {
+    const bool isWhole = IsAroundWhole(frame, before);
+    const double density = frame.scaleX / 100 * frame.inputResolution / before.xResolution;
+    const double factor = LongSide(picture) / LongSide(before);
+    StretchFrame(frame, factor, factor);
+    if (isWhole) ResetFrameRect(frame, WholeOf(picture).width, WholeOf(picture).height);
+    // Who took all pixels wants all of this picture's.
+    if (std::abs(density - 1) < 0.001)
+        frame.scaleX = frame.scaleY = 100.0f * picture.xResolution / frame.inputResolution;
+}
+
 // Also the one that tells whether anybody has worked on the picture.
 bool ChangeStoredFrames(ResourceFile& store, const std::function<void(FrameSettings&)>& change) {
     std::vector<ResourceEntry> frames;
@@ -166,6 +192,15 @@ bool ForgetStoredFilmMeasurements(ResourceFile& store) {
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture) {
     for (FrameSettings& frame : frames) FitFrame(frame, before, picture);
+}
+
+void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeOn,
+                    const FramedPicture& picture) {
+    if (!IsKnown(madeOn) || !IsKnown(picture)) return;
+    if (madeOn.width == picture.width && madeOn.height == picture.height)
+        return FitFrames(frames, madeOn, picture);
+    if (HasRealInches(madeOn) && HasRealInches(picture)) return;
+    for (FrameSettings& frame : frames) FitToSamePart(frame, madeOn, picture);
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {

@@ -42,6 +42,11 @@ bool ForgetStoredFilmMeasurements(ResourceFile& store);
 // As `FitStoredFrames`, for frames in memory.
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture);
+// For frames of a set, which go to other pictures than the one that it was made on. Inches of scans
+// are real, so frames keep theirs. Those of photographs aren't, since cameras note any resolution:
+// there, frames cover the same part of the picture and become as many pixels as before.
+void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeOn,
+                    const FramedPicture& picture);
 
 // Frames, or a development, that the program hasn't made by itself.
 bool HoldsWork(const ResourceFile& store);

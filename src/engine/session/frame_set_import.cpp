@@ -124,7 +124,10 @@ std::optional<int> ImportFrameSets(ResourceFile& store, FourCharCode type,
         std::string name = GetResourceName(source, type, *sourceId).value_or("");
         if (FindResourceByName(store, type, name))
             name = ExtendResourceName(name, std::to_string(id));
-        if (!AddResource(store, type, id, EncodeFrameSet(*frames), name)) return {};
+        if (!AddResource(store, type, id, EncodeFrameSet(*frames), name) ||
+            !StorePictureOfFrameSet(store, type, id,
+                                    ReadPictureOfFrameSet(source, type, *sourceId)))
+            return {};
         ++imported;
     }
     if (!batch.Commit()) return {};

@@ -16,6 +16,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "platform/controls.h"
@@ -85,8 +86,11 @@ FrameList AsUsedHere(FrameList frames) {
 
 std::optional<FrameList> ReadSet(const std::string& name) {
     const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
-    const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
-    return frames ? std::optional(AsUsedHere(*frames)) : std::nullopt;
+    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    if (!frames) return {};
+    FitFramesOfSet(*frames, ReadPictureOfFrameSet(gPreferenceFile, SetType(), *id),
+                   DescribeFramedPicture());
+    return AsUsedHere(std::move(*frames));
 }
 
 void RefillFrameSets(HWND page) {
@@ -100,7 +104,7 @@ void SaveSet(HWND page) {
     if (!name) return;
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
     if (exists && !Confirm(kReplaceQuestion)) return;
-    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet()))
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet(), DescribeFramedPicture()))
         ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
 }
 

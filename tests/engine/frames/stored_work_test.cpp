@@ -82,6 +82,44 @@ TEST(StoredWork, AFrameAroundTheWholePictureStaysAroundIt) {
     EXPECT_EQ(frames, 1);
 }
 
+TEST(StoredWork, FramesOfSetsKeepTheirInchesExceptOnPhotographs) {
+    const FramedPicture camera{6000, 4000, 300, 300};
+    struct Case {
+        FramedPicture picture;
+        DoubleRect place;
+        float scale;
+    };
+    const DoubleRect place{5, 2, 10, 8};
+    const Case cases[] = {
+        {{6000, 4000, 75, 75}, {20, 8, 40, 32}, 12.5f},  // another camera
+        {{4000, 3000, 80, 80}, {12.5, 5, 25, 20}, 20},   // a phone
+        {{12000, 8000, 300, 300}, place, 50},            // scans
+        {{1200, 800, 75, 75}, place, 50},
+        {{}, place, 50},
+    };
+    FrameSettings part;
+    part.frameRect = place;
+    part.scaleX = part.scaleY = 50;
+    part.inputResolution = 300;
+    for (const Case& one : cases) {
+        std::list frames{part};
+        FitFramesOfSet(frames, camera, one.picture);
+        EXPECT_EQ(frames.front().frameRect, one.place) << one.picture.width;
+        EXPECT_FLOAT_EQ(frames.front().scaleX, one.scale) << one.picture.width;
+        FitFramesOfSet(frames, one.picture, camera);
+        EXPECT_EQ(frames.front().frameRect, place) << one.picture.width;
+        EXPECT_FLOAT_EQ(frames.front().scaleX, 50) << one.picture.width;
+    }
+    // All of a picture, with all its pixels, is so on others.
+    FrameSettings all = part;
+    all.frameRect = {0, 0, 20, 4000 / 300.0};
+    all.scaleX = all.scaleY = 100;
+    std::list frames{all};
+    FitFramesOfSet(frames, camera, {4000, 3000, 80, 80});
+    EXPECT_EQ(frames.front().frameRect, (DoubleRect{0, 0, 50, 37.5}));
+    EXPECT_FLOAT_EQ(frames.front().scaleX * 300, 100 * 80);
+}
+
 TEST(StoredWork, FramesThatAreNamedAfterTheirPictureFollowItsNewName) {
     const test::TempFolder folder;
     ResourceFile store;

@@ -35,7 +35,7 @@ class FrameSetImportTest : public testing::Test {
     FrameList Import(const FrameList& frames) {
         ResourceFile theirs;
         EXPECT_TRUE(theirs.Open(m_theirs));
-        EXPECT_TRUE(SaveFrameSet(theirs, kSetType, "Strip", frames));
+        EXPECT_TRUE(SaveFrameSet(theirs, kSetType, "Strip", frames, picture));
         theirs.Close();
         EXPECT_EQ(ImportFrameSets(gPreferenceFile, kSetType, m_theirs), 1);
         return ReadFrameSet(gPreferenceFile, kSetType, 128).value_or(FrameList(frames.size()));
@@ -44,6 +44,7 @@ class FrameSetImportTest : public testing::Test {
     test::DataHome m_home;
     const std::string m_theirs = m_home.Folder().File("theirs/Prefs/theirs.prf");
     FrameSettings frame;
+    FramedPicture picture;  // on which their set was made
 };
 
 // Each person's masks are called "Mask_1", "Mask_2" and so on.
@@ -72,6 +73,19 @@ TEST_F(FrameSetImportTest, BringsTheirMasks) {
     EXPECT_FALSE(maskOf(2));
     EXPECT_EQ(CountResources(gPreferenceFile, kMaskType), 4);
     EXPECT_EQ(ReadMaskRegion(kMaskType, "Mask_1"), mask(50)) << "ours stays";
+}
+
+TEST_F(FrameSetImportTest, KnowsThePictureOfEachSet) {
+    OpenOurs();
+    const auto pictureHere = [] { return ReadPictureOfFrameSet(gPreferenceFile, kSetType, 128); };
+    picture = {6000, 4000, 72, 72};
+    Import({frame});
+    EXPECT_EQ(pictureHere(), picture);
+    // Their next set, of an earlier version, gets the number of a deleted one.
+    ASSERT_TRUE(RemoveResource(gPreferenceFile, kSetType, 128));
+    picture = {};
+    Import({frame});
+    EXPECT_EQ(pictureHere(), picture);
 }
 
 TEST_F(FrameSetImportTest, BringsTheirFilms) {

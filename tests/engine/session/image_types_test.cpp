@@ -202,9 +202,8 @@ TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
     EXPECT_FLOAT_EQ(frame.scaleY, 50);
     EXPECT_EQ(frame.frameRect, place);
-    // The inches of a finer scan are real.
-    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {12000, 8000, 144, 144}));
-    EXPECT_EQ(frame.scaleX, 12);
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {4000, 3000, 300, 300}));
+    EXPECT_FLOAT_EQ(frame.scaleX, 75);
 
     // New frames may begin with it.
     ImageInfo& image = WritableCurrentImage().info.info;

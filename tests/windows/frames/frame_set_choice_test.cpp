@@ -12,6 +12,7 @@
 #include "engine/session/frame_drags.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/alert_list.h"
@@ -161,6 +162,41 @@ TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {
         Choose(1);
         MatchFrameSet(page);
         EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1) << resolution;
+    }
+}
+
+// A camera may note 72 pixels an inch, another one 300: inches lie elsewhere in their pictures.
+TEST_F(FrameSetChoice, CoversTheSamePixelsInThePicturesOfAnotherCamera) {
+    const auto open = [](int32_t width, uint32_t resolution) {
+        ImageInfo& info = WritableCurrentImage().info.info;
+        info.width = width;
+        info.height = width * 2 / 3;
+        info.xResolution = info.yResolution = resolution;
+        const double inch = resolution;
+        WritableFrameSource().preview =
+            MakePreviewGeometry({0, 0, 600, 400}, {}, info.width / inch, info.height / inch);
+    };
+    open(6000, 300);
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    struct Case {
+        int32_t width;
+        uint32_t resolution;
+        DoubleRect place;
+        float scale;
+    };
+    const Case cases[] = {
+        {6000, 75, {4, 4, 8, 8}, 25},
+        {6000, 300, {1, 1, 2, 2}, 100},
+        {12000, 300, {1, 1, 2, 2}, 100},  // inches of scans are real
+    };
+    for (const Case& picture : cases) {
+        open(picture.width, picture.resolution);
+        Choose(1);
+        EXPECT_EQ(gFrameList.front().frameRect, picture.place) << picture.resolution;
+        EXPECT_EQ(gFrameList.front().scaleX, picture.scale) << picture.resolution;
+        MatchFrameSet(page);
+        EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1) << picture.resolution;
     }
 }
 
