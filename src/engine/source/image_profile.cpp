@@ -337,9 +337,10 @@ bool UseProfileAnswer() {
 void AssignProfileUnasked() {
     const ProfileChoiceNeed need = CheckImageProfileChoice();
     if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
-    // Finished images of the scanner bring one, too.
-    if (need.mismatch)
-        return SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
+    // Finished images of the scanner bring one, too. Some have no name, and count as missing.
+    const ColorProfile embedded = gCurrentImage.profile.embedded;
+    if (need.mismatch || embedded.Open())
+        return SetAssignedInputProfile(embedded, ImageProfileKind::kEmbedded);
     const bool mayBeScan = DescribeProfileQuestion().inputMode == kProfileInput &&
                            FindFitOfInputProfile() != ProfileFit::kForeign;
     if (mayBeScan) return;

@@ -6,6 +6,7 @@
 
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_writer.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/settings/preferences_document.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -319,7 +320,8 @@ TEST_F(HostDeliveryTest, SeparatesThroughTheOutputProfile) {
     for (const int bits : {8, 16}) {
         SCOPED_TRACE(bits);
         // Another width at which a band is filled exactly.
-        const TestPicture picture = MakeNoise(2500, 101, 3, bits);
+        TestPicture picture = MakeNoise(2500, 101, 3, bits);
+        picture.profile = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
         DeliveryOrder order = MakeOrder(picture);
         order.preferencesFile = File("preferences.xml");
         const DeliveredPicture result = Deliver(order);
