@@ -125,7 +125,7 @@ std::optional<std::string> TransferPictureIntoFolder(const std::string& from,
     const std::string wanted = (folder.ends_with('/') ? folder : folder + "/") +
                                (isRenamed ? photograph.newName : pieces.name) + pieces.extension;
     for (int attempt = 0; attempt < kMostNames; ++attempt) {
-        const std::string target = isTaken(wanted) ? MakeUniqueFileName(wanted, isTaken) : wanted;
+        const std::string target = MakeNamesakeFileName(wanted, isTaken);
         const MoveResult result = TransferPicture(from, target, isMove, progress);
         if (result == MoveResult::Done) return target;
         if (result != MoveResult::NameTaken) return std::nullopt;

@@ -66,7 +66,7 @@ std::string FindOutputPath(const HotFolderSettings& folder, const std::string& n
     std::string base = SplitPath(name).name;
     for (;;) {
         const std::string path =
-            EnsureUniqueFileName(InFolder(folder.outputFolder, base + extension));
+            MakeNamesakeFileName(InFolder(folder.outputFolder, base + extension), CheckPathExists);
         if (ExtractPathFileName(path).size() <= kLongestName || base.size() <= 1) return path;
         base = CutText(base, base.size() - 1);
     }

@@ -61,9 +61,7 @@ std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
     const uint8_t* const text = image.Record().documentName;
     std::string name(reinterpret_cast<const char*>(text + 1), text[0]);
     if (!IsPlainFileName(name)) name = SplitPath(gCurrentImage.path).name;
-    const std::string path = folder + "/" + name + ".tif";
-    // A free name would count on from "IMG_10" to "IMG_11", which is another photograph's.
-    return CheckPathExists(path) ? EnsureUniqueFileName(folder + "/" + name + "_1.tif") : path;
+    return MakeNamesakeFileName(folder + "/" + name + ".tif", CheckPathExists);
 }
 
 // Who logs out or shuts the computer down ends the program with a signal. The first one closes all

@@ -196,6 +196,17 @@ TEST_F(HotFolderServerTest, KeepsTheEndsOfLongNames) {
     EXPECT_EQ(Names("out"), (NameList{beginning + "-1.tif", beginning + "-2.tif"}));
 }
 
+// "4711_3" is another view of the article.
+TEST_F(HotFolderServerTest, KeepsTheNamesOfPicturesThatWereTakenAgain) {
+    HotFolderServer server = MakeServer();
+    for (int i = 0; i < 3; ++i) {
+        Arrive("4711_2.tif");
+        EXPECT_EQ(RunAll(server), 1);
+    }
+    for (const char* const folder : {"out", "archive"})
+        EXPECT_EQ(Names(folder), (NameList{"4711_2.tif", "4711_2_1.tif", "4711_2_2.tif"}));
+}
+
 TEST_F(HotFolderServerTest, NamesAFailureAlsoWhenAnotherPictureOfItsNameIsWritten) {
     HotFolderSettings other = m_folder;
     other.inputFolder = File("more");

@@ -80,8 +80,8 @@ TEST_F(DroppedFilesTest, ThumbnailLeftBehindStaysWhatItIs) {
     Write("target/IMG_1.THM", "left behind");
     const DroppedFiles result = CopyDroppedFiles({raw}, Target(), false);
     ASSERT_EQ(result.arrived.size(), 1);
-    EXPECT_EQ(result.arrived[0].to, Target() + "/IMG_2.CRW");
-    EXPECT_EQ(Read(Target() + "/IMG_2.THM"), "thumbnail");
+    EXPECT_EQ(result.arrived[0].to, Target() + "/IMG_1_1.CRW");
+    EXPECT_EQ(Read(Target() + "/IMG_1_1.THM"), "thumbnail");
     EXPECT_EQ(Read(Target() + "/IMG_1.THM"), "left behind");
 }
 

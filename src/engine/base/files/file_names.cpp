@@ -131,6 +131,14 @@ std::string EnsureUniqueFileName(const std::string& path) {
     return CheckPathExists(path) ? MakeUniqueFileName(path, CheckPathExists) : path;
 }
 
+std::string MakeNamesakeFileName(const std::string& path,
+                                 const std::function<bool(const std::string&)>& isTaken) {
+    if (!isTaken(path)) return path;
+    const PathPieces pieces = SplitPath(path);
+    const std::string first = pieces.folder + pieces.name + "_1" + pieces.extension;
+    return isTaken(first) ? MakeUniqueFileName(first, isTaken) : first;
+}
+
 std::optional<std::string> MakeCacheFileName(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return std::nullopt;

@@ -45,6 +45,10 @@ std::string MakeUniqueFileName(const std::string& path,
                                const std::function<bool(const std::string&)>& isTaken);
 // The path itself while no file has it.
 std::string EnsureUniqueFileName(const std::string& path);
+// For pictures whose names tell them apart. While the path is taken, "photo_7" becomes "photo_7_1",
+// since "photo_8" may be another picture's name.
+std::string MakeNamesakeFileName(const std::string& path,
+                                 const std::function<bool(const std::string&)>& isTaken);
 
 // The name under which a converted copy of the file is kept: size and time of change in
 // hexadecimal, then the file's own name. Where the time says nothing, the content counts, too.
