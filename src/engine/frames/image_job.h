@@ -78,6 +78,10 @@ struct ImageJob {
     // filtered out. 0: the image isn't descreened in this way.
     int32_t descreenResolution = 0;
 
+    // The same image with all pixels of its picture: dust is removed there, and the result reduced.
+    // Null: this image has the right size for that, or no dust is removed.
+    std::shared_ptr<const ImageJob> cleanedJob;
+
     // Regions by the name of their mask, for the whole picture at output resolution.
     std::map<std::string, std::shared_ptr<const Region>> masks;
     // The marks around red eyes, placed like masks, and the cloned pixels. Null: the frame has

@@ -20,6 +20,7 @@
 #include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/grey_rows.h"
 #include "engine/pipeline/retouch_pass.h"
+#include "engine/pipeline/strip_resampler.h"
 #include "engine/settings/general_settings.h"
 #include "engine/sharpen/descreening.h"
 #include "engine/tone/contrast_optimisation.h"
@@ -201,6 +202,23 @@ bool ForParts(RowBlock& block, const Body& body) {
     return isDone;
 }
 
+template <class Sample>
+void Reduce(const Rows<const Sample>& large, const Rows<Sample>& image, bool useKernels) {
+    StripResampler<Sample> resampler({.planes = image.planes,
+                                      .sourceWidth = large.width,
+                                      .sourceHeight = large.count,
+                                      .outputWidth = image.width,
+                                      .outputHeight = image.count,
+                                      .useKernels = useKernels});
+    for (int32_t row = 0; row < image.count; row += kRowsTogether) {
+        const int32_t count = std::min(kRowsTogether, image.count - row);
+        const int32_t added = resampler.AddedRows();
+        const int32_t needed = resampler.SourceRowsNeeded(row + count);
+        if (needed > added) resampler.AddRows(large.Part(added, needed - added));
+        resampler.TakeRows(image.Part(row, count));
+    }
+}
+
 // Unprocessed data may be linear, which would look dark while the image is made.
 std::vector<uint8_t> BuildDisplayTable(const ImageJob& job) {
     constexpr int32_t kLevels = 256;
@@ -232,6 +250,7 @@ std::string FinalImage::Start() {
     if (std::string obstacle = FindOutputObstacle(m_job); !obstacle.empty()) return obstacle;
     m_corrections.emplace(m_scanJob);
     m_outputColors = std::make_unique<OutputColors>(m_job);
+    if (m_job.cleanedJob) return ReduceCleanedImage();
     ImageError error = m_source.Start();
     if (error == kNoImageError && NeedsWholeImage(m_job)) {
         error = RunPasses();
@@ -239,6 +258,22 @@ std::string FinalImage::Start() {
         m_redEyeRows = FindRedEyeRows(m_job);
     }
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
+}
+
+std::string FinalImage::ReduceCleanedImage() {
+    FinalImage cleaned(*m_job.cleanedJob);
+    if (std::string problem = cleaned.Start(); !problem.empty()) return problem;
+    const SpooledRows& large = *cleaned.m_spooled;
+    m_spooled = SpooledRows::Create(m_job.outputWidth, m_job.outputHeight, large.Planes(),
+                                    large.BytesPerSample(), m_job.temporaryFolder);
+    if (!m_spooled) return GetImageErrorText(m_job.source.path, kOutOfMemoryError);
+    const bool useKernels = m_job.settings.generalInterpolation != 0;
+    if (large.BytesPerSample() == 2) {
+        Reduce<uint16_t>(large.All<uint16_t>(), m_spooled->All<uint16_t>(), useKernels);
+    } else {
+        Reduce<uint8_t>(large.All<uint8_t>(), m_spooled->All<uint8_t>(), useKernels);
+    }
+    return {};
 }
 
 ImageError FinalImage::RunPasses() {

@@ -49,6 +49,7 @@ class FinalImage : public FinishedRows {
 
     // The selective corrections, a part of `Finish`.
     void CorrectColors(int32_t firstRow, RowBlock& rows) const;
+    std::string ReduceCleanedImage();
     // Corrections that need the whole image see it with all colours corrected, not yet sharpened.
     ImageError RunPasses();
     ImageError ReadSpooled(int32_t count, RowBlock& rows);

@@ -38,6 +38,7 @@ FrameSettings WithoutCorrections(const FrameSettings& frame) {
 
 // The frame without what comes after the removal of dust, in the colours of the working space.
 ImageJob MakePictureJob(FrameSettings frame) {
+    frame = GetFrameForDust(frame);
     const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
     if (isUnprocessed) frame = WithoutCorrections(frame);
     frame.dustMode = 0;

@@ -1,5 +1,5 @@
-// The picture of the dust dialog: a frame at the size at which it is delivered, as it is before its
-// dust is removed. Any part of it can be shown as it is, with its defects marked, or corrected by
+// The picture of the dust dialog: a frame as it is before its dust is removed, at the size at which
+// that will be done. Any part of it can be shown as it is, with its defects marked, or corrected by
 // the code that makes the final image.
 #pragma once
 

@@ -14,6 +14,7 @@
 #include "engine/frames/retouching.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/image/image_info.h"
+#include "engine/pipeline/dust_pass.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
@@ -142,10 +143,7 @@ void AssignColors(ImageJob& job) {
     }
 }
 
-}  // namespace
-
-ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
-                      std::optional<SIZE> outputSize) {
+ImageJob MakeJob(const FrameSettings& frame, ImagePurpose purpose, std::optional<SIZE> outputSize) {
     ImageJob job;
     job.frame = frame;
     job.settings = gGeneralSettings;
@@ -204,6 +202,36 @@ ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
     if (job.settings.internalNegative)
         job.film = LoadFilmProfile(frame.filmProfileId, FilmFamilyText(frame.filmFamilyCode));
     return job;
+}
+
+}  // namespace
+
+ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
+                      std::optional<SIZE> outputSize) {
+    ImageJob job = MakeJob(frame, purpose, outputSize);
+    if (purpose == ImagePurpose::Output && !outputSize && NeedsDustPass(job)) {
+        const FrameSettings cleaned = GetFrameForDust(frame);
+        if (cleaned.scaleX != frame.scaleX)
+            job.cleanedJob = std::make_shared<const ImageJob>(MakeJob(cleaned, purpose, {}));
+    }
+    return job;
+}
+
+FrameSettings GetFrameForDust(const FrameSettings& frame) {
+    const ImageInfo& info = gCurrentImage.info.info;
+    const SIZE whole = GetOutputScale(frame).WholeImage();
+    const bool isSmaller = whole.cx < info.width && whole.cy < info.height;
+    const bool isPossible =
+        frame.inputResolution > 0 && std::max(info.width, info.height) <= kLargestOutputSide;
+    FrameSettings result = frame;
+    if (!isSmaller || !isPossible || gCurrentImage.hasInfrared || DescreensScan(frame))
+        return result;
+    const auto scale = [&](int32_t pixels, double inches) {
+        return static_cast<float>(pixels / inches * 100 / frame.inputResolution);
+    };
+    result.scaleX = scale(info.width, gCurrentImage.width);
+    result.scaleY = scale(info.height, gCurrentImage.height);
+    return result;
 }
 
 uint8_t GetFinalBits(const FrameSettings& frame) {

@@ -15,6 +15,11 @@ namespace qm {
 ImageJob MakeImageJob(const FrameSettings& frame, ImagePurpose purpose,
                       std::optional<SIZE> outputSize = {});
 
+// The frame at the size at which its dust is found and removed. Specks are told from the picture by
+// their size in pixels, and fine details of a reduced image are as small: so no image is cleaned
+// below its picture's own size. Infrared channels and printed originals keep the output size.
+FrameSettings GetFrameForDust(const FrameSettings& frame);
+
 // The bits of a sample in a frame's final image. Settings of a deep picture may have been given to
 // one that has only 8.
 uint8_t GetFinalBits(const FrameSettings& frame);

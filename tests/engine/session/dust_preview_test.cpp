@@ -96,6 +96,64 @@ TEST_F(DustPreviewTest, ShowsWhatTheFileWillHold) {
     EXPECT_LT(GetDibRows(plain).width, size.cx);
 }
 
+// Specks and the strokes of small writing have the same size on a reduced picture.
+TEST_F(DustPreviewTest, SmallFilesAreCleanedLikeLargeOnes) {
+    constexpr int32_t kWidth = 600, kHeight = 400;
+    for (const int bits : {8, 16}) {
+        TestPicture picture(kWidth, kHeight, 3, bits);
+        for (uint16_t& sample : picture.samples) sample = bits == 16 ? 150 * 257 : 150;
+        const auto fill = [&](const RECT& area, int level) {
+            for (int32_t y = area.top; y < area.bottom; ++y) {
+                for (int32_t x = area.left; x < area.right; ++x) {
+                    for (int c = 0; c < 3; ++c)
+                        picture.At(x, y, c) =
+                            static_cast<uint16_t>(bits == 16 ? level * 257 : level);
+                }
+            }
+        };
+        for (int32_t x = 40; x < 500; x += 60) fill({x, 300, x + 24, 324}, 250);  // writing
+        for (int32_t y = 30; y < 270; y += 40) {
+            for (int32_t x = 30; x < 570; x += 45) fill({x, y, x + 5, y + 5}, 20);  // dust
+        }
+        test::WriteTiff(File("print.tif"), picture, 300);
+        ASSERT_TRUE(SourceOpenImage(File("print.tif"), false));
+        FrameSettings frame = WholeFrame(picture, 300);
+        frame.dustMode = kVisibleDust;
+        frame.dustSets[0].detection = 22;
+        frame.dustSets[0].defectSize = 8;
+        const auto make = [&](float percent, RowBlock& rows) {
+            frame.scaleX = frame.scaleY = percent;
+            const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+            FinalImage image(job);
+            EXPECT_EQ(image.Start(), "");
+            EXPECT_EQ(image.Read(job.outputHeight, rows), "");
+        };
+        RowBlock large, small;
+        make(100, large);
+        make(25, small);
+        ASSERT_EQ(small.Width(), kWidth / 4);
+        ASSERT_EQ(small.Count(), kHeight / 4);
+        const auto at = [&](const RowBlock& rows, int32_t x, int32_t y) {
+            return bits == 16 ? rows.As<uint16_t>().At(x, y) / 257 : rows.As<uint8_t>().At(x, y);
+        };
+        for (int32_t x = 40; x < 500; x += 60) {
+            EXPECT_GT(at(large, x + 12, 312), 240) << bits;
+            EXPECT_GT(at(small, x / 4 + 3, 78), 240) << bits;
+        }
+        int darkest = 255;
+        for (int32_t y = 0; y < 70; ++y) {
+            for (int32_t x = 0; x < kWidth / 4; ++x) darkest = std::min(darkest, at(small, x, y));
+        }
+        EXPECT_GT(darkest, 130) << bits;
+
+        // The window shows what all of them are made from.
+        DustPreview preview;
+        ASSERT_EQ(preview.Read(frame), "");
+        EXPECT_EQ(preview.Size().cx, kWidth);
+        EXPECT_EQ(preview.Resolution(), 300);
+    }
+}
+
 // Scanners take the channel with a line of their own.
 TEST_F(DustPreviewTest, ShowsTheInfraredChannelBelowThePicture) {
     constexpr int32_t kWidth = 500, kHeight = 380, kShift = 4;
