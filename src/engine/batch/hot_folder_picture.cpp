@@ -24,6 +24,7 @@
 #include "engine/image/progress.h"
 #include "engine/preview/film_base.h"
 #include "engine/session/auto_adjust.h"
+#include "engine/session/frame_numbers.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/lent_session.h"
 #include "engine/session/option_sets.h"
@@ -78,8 +79,7 @@ void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
     const double width = gCurrentImage.width, height = gCurrentImage.height;
     ResetFrameRect(frame, width, height);
     if (!folder.cropToScanFrame || folder.settingId == 0) return;
-    const DoubleRect wanted =
-        PlaceFrameOfSet(gPreferenceFile, folder.settingId, set, DescribeFramedPicture());
+    const DoubleRect& wanted = set.frameRect;
     const double left = std::clamp(wanted.x, 0.0, width);
     const double top = std::clamp(wanted.y, 0.0, height);
     const DoubleRect area{left, top, std::clamp(wanted.x + wanted.width, left, width) - left,
@@ -89,9 +89,9 @@ void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
 }
 
 void ChooseSize(int mode, FrameSettings& frame) {
+    if (mode != kOriginalSize) TakeResolutionOf(DescribeFramedPicture(), frame);
+    if (mode != kOriginalResolution || frame.lockPixelDimension) frame.scaleX = frame.scaleY = 100;
     frame.lockPixelDimension = 0;
-    if (mode != kOriginalResolution) frame.scaleX = frame.scaleY = 100;
-    if (mode != kOriginalSize) frame.inputResolution = static_cast<int16_t>(GetSourceXResolution());
     frame.outputResolution = frame.inputResolution;
     frame.qFactor = 1;
 }
@@ -110,7 +110,8 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
     }
     AssignProfileUnasked();
     FrameSettings set = frame;
-    if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false))
+    if (folder.settingId != 0 &&
+        !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false, DescribeFramedPicture()))
         return LoadString(kSetIsGone);
     frame = set;
     PlaceOnPicture(folder, set, frame);

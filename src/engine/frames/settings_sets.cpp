@@ -99,9 +99,4 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
     return true;
 }
 
-DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
-                           const FramedPicture& picture) {
-    return FitSet(store, id, set, picture).frameRect;
-}
-
 }  // namespace qm

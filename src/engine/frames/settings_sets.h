@@ -38,9 +38,5 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
 // picture of the same size that says another resolution, images get as many pixels.
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame, bool keepGeometry,
                      const FramedPicture& picture = {});
-// The place of its frame on a picture: in inches, but on the same pixels of pictures that have the
-// size of the set's own, since these may say different resolutions.
-DoubleRect PlaceFrameOfSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
-                           const FramedPicture& picture);
 
 }  // namespace qm

@@ -94,14 +94,6 @@ double LongSide(const FramedPicture& picture) {
     return std::max(whole.width, whole.height);
 }
 
-// Many cameras note 72 pixels an inch, which also stands for no resolution at all. No scanner takes
-// pictures of such a size so coarsely.
-bool HasRealInches(const FramedPicture& picture) {
-    constexpr int kCoarse = 100;   // pixels per inch
-    constexpr double kLarge = 20;  // inches
-    return picture.xResolution >= kCoarse || LongSide(picture) <= kLarge;
-}
-
 // The part is measured along the longer side, since cameras differ in proportions, too.
 void FitToSamePart(FrameSettings& frame, const FramedPicture& before,
                    const FramedPicture& picture) {
@@ -192,6 +184,13 @@ bool ForgetStoredFilmMeasurements(ResourceFile& store) {
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture) {
     for (FrameSettings& frame : frames) FitFrame(frame, before, picture);
+}
+
+// No scanner takes pictures of such a size so coarsely.
+bool HasRealInches(const FramedPicture& picture) {
+    constexpr int kCoarse = 100;   // pixels per inch
+    constexpr double kLarge = 20;  // inches
+    return picture.xResolution >= kCoarse || LongSide(picture) <= kLarge;
 }
 
 void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeOn,

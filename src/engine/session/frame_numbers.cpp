@@ -381,6 +381,18 @@ void SetFrameResolution(FrameSettings& frame, int resolution, const Context& con
     RecomputeFrameScale(frame, context);
 }
 
+void TakeResolutionOf(const FramedPicture& picture, FrameSettings& frame) {
+    const bool keepsPixels =
+        gGeneralSettings.generalMeasureUnits >= kPixelUnit || !HasRealInches(picture);
+    if (keepsPixels) {
+        const float change = static_cast<float>(ResolutionOf(frame)) / picture.xResolution;
+        frame.scaleX *= change;
+        frame.scaleY *= change;
+    }
+    frame.inputResolution = static_cast<int16_t>(picture.xResolution);
+    frame.outputResolution = RulingFor(frame.inputResolution, frame);
+}
+
 void SetPrintResolution(FrameSettings& frame, int resolution, const Context& context) {
     frame.qFactor = 1;
     SetFrameResolution(frame, resolution, context);

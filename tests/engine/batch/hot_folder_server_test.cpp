@@ -473,6 +473,23 @@ TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
     EXPECT_EQ(crop(old, 80, 600), std::pair(20, 10)) << "as far as it lies on the picture";
 }
 
+// "Original resolution": as many pixels as the person has typed.
+TEST_F(HotFolderServerTest, GivesPhotographsThePixelsOfASetting) {
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    frame.lockPixelDimension = 0;
+    frame.inputResolution = 288;
+    frame.scaleX = frame.scaleY = 5;
+    m_folder.imageSizeMode = 2;
+    m_folder.settingId =
+        SaveSettingsSet(gPreferenceFile, "Web", frame, {1800, 60, 72, 72}).value_or(0);
+    Arrive("a.tif", 1800, 60, 72);
+    HotFolderReport report;
+    ProcessHotFolderPicture(m_folder, "a.tif", report);
+    EXPECT_TRUE(report.isWritten) << report.problem;
+    EXPECT_EQ(test::ReadPlainPicture(File("out/a.tif")).width, 360);
+}
+
 // As other programs do.
 TEST_F(HotFolderServerTest, TakesPhotographsWithoutAProfileForSrgb) {
     SaveFileAtomically(File("working.icc"),

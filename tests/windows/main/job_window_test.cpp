@@ -23,6 +23,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"
+#include "engine/formats/tiff_directory.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
@@ -34,6 +35,7 @@
 #include "engine/settings/image_options.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
+#include "engine/settings/units.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "main_session.h"
@@ -41,6 +43,7 @@
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/raw_fixture.h"
+#include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 #include "support/windows/dialog_input.h"
 #include "windows/batch/jobs/job_additions.h"
@@ -112,6 +115,44 @@ TEST_F(JobWindowTest, ASettingGivesAsManyPixelsOnThePictureOfAnotherCamera) {
         });
         Press(kAddAllFrames);
         EXPECT_NEAR(gJob->entries.front().Frame().scaleX, 12 * resolution / 72.0, 0.01);
+    });
+}
+
+// "Keep original resolution" is on from the start.
+TEST_F(JobWindowTest, ASettingGivesDroppedPicturesTheSizeThatPeopleChose) {
+    const std::string scan = m_home.Folder().File("scan.tif"),
+                      phone = m_home.Folder().File("p.tif");
+    const auto write = [](const std::string& path, int width) {
+        TiffDirectory tags;
+        for (const uint16_t tag : {kTagXResolution, kTagYResolution}) tags.SetTagFromInt(tag, 72);
+        test::WriteTaggedPicture(path, tags, width, 20, std::vector<uint8_t>(width * 20, 90));
+    };
+    write(scan, 300);
+    write(phone, 3000);
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        const auto add = [](const std::string& path, int unit) {
+            CurrentImage image;
+            EXPECT_EQ(DescribeImageFile(path, image), kNoImageError);
+            FrameSettings set = CurrentFrame();
+            set.lockPixelDimension = 0;
+            set.scaleX = set.scaleY = 12;
+            set.inputResolution = 288;
+            SaveSettingsSet(gPreferenceFile, "Web", set, DescribeFramedPicture(image));
+            WritableGeneralSettings().generalMeasureUnits = static_cast<uint8_t>(unit);
+            test::WhenModal([](HWND dialog) {
+                test::ChooseEntry(dialog, dialogs::processing_options::kSettings, 2);
+                test::ClickItem(dialog, IDOK);
+            });
+            EXPECT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {path}}, *gJob));
+            const FrameSettings frame = gJob->entries.back().Frame();
+            EXPECT_EQ(frame.inputResolution, 72);
+            return frame.scaleX;
+        };
+        EXPECT_FLOAT_EQ(add(scan, 0), 12) << "as large in print";
+        EXPECT_FLOAT_EQ(add(scan, kPixelUnit), 48) << "as many pixels";
+        EXPECT_FLOAT_EQ(add(phone, 0), 48) << "its inches mean nothing";
+        gJob->isModified = false;
     });
 }
 

@@ -366,9 +366,10 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     Choose(kSetList, 2);
     EXPECT_EQ(Text(kSetList), "Grey prints");
     const auto set = FindResourceByName(gPreferenceFile, kSettingsSetType, "Grey prints");
-    const DoubleRect inOtherInches =
-        PlaceFrameOfSet(gPreferenceFile, set.value_or(0), CurrentFrame(), {600, 300, 100, 100});
-    EXPECT_EQ(inOtherInches.width, 3 * CurrentFrame().frameRect.width);
+    FrameSettings fitted = CurrentFrame();
+    EXPECT_TRUE(
+        LoadSettingsSet(gPreferenceFile, set.value_or(0), fitted, false, {600, 300, 100, 100}));
+    EXPECT_EQ(fitted.frameRect.width, 3 * CurrentFrame().frameRect.width);
     Choose(kTypeList, 1);
     EXPECT_EQ(Text(kSetList), "Save");
     const DoubleRect place = {0.5, 0, 1, 1};

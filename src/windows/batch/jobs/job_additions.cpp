@@ -18,12 +18,14 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/host/host_session.h"
 #include "engine/image/image_error.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_numbers.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
@@ -64,13 +66,13 @@ FrameSettings ApplySet(const FrameSettings& set, const FrameSettings& frame) {
 
 // Whether the preview shows the frame with the corrections that its entry will have.
 bool IsShownAsAdded(const FrameSettings& frame, const ProcessingOptions& options) {
-    return !options.hasSet && frame == CurrentFrame() &&
+    return options.set == 0 && frame == CurrentFrame() &&
            options.isNegative == (gGeneralSettings.internalNegative != 0);
 }
 
 void AddEntryFromCurrent(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
     JobEntry entry =
-        MakeEntry(options.hasSet ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
+        MakeEntry(options.set != 0 ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
     entry.Frame().bitsPerChannel = GetFinalBits(entry.Frame());
     TakeOptions(options, entry);
     RenderThumbnailFromPreview(entry);
@@ -89,15 +91,12 @@ bool HasStorablePath(const std::string& path) {
 FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& options) {
     FrameSettings frame = options.frame;
     const ImageInfo& info = image.info.info;
+    const FramedPicture picture = DescribeFramedPicture(image);
+    if (options.set != 0) LoadSettingsSet(gPreferenceFile, options.set, frame, false, picture);
     frame.frameRect = frame.unrotatedRect =
         frame.rotationBaseRect = {0, 0, image.width, image.height};
     frame.fineRotation = 0;
-    if (options.keepsResolution) {
-        frame.inputResolution = static_cast<int16_t>(info.xResolution);
-        const double qFactor = frame.qFactor > 0 ? frame.qFactor : 1;
-        frame.outputResolution = static_cast<int16_t>(
-            std::clamp(std::lround(frame.inputResolution / qFactor), 1L, 32767L));
-    }
+    if (options.keepsResolution) TakeResolutionOf(picture, frame);
     FrameSource source;
     source.xResolution = static_cast<int>(info.xResolution);
     source.displayName = ExtractPathFileName(image.path);
@@ -181,7 +180,7 @@ bool AddDroppedFrame(HWND owner, std::span<const uint8_t> bytes, Job& job) {
     if (!options) return false;
     // The dragged settings count, whatever set was chosen.
     ProcessingOptions own = *options;
-    own.hasSet = false;
+    own.set = 0;
     AddEntryFromCurrent(job, dropped.front(), own);
     return true;
 }

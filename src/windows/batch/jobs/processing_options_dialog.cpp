@@ -63,14 +63,15 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         m_options.frame = {};
         InitFrameSettings(m_options.frame, FrameDefaults::kPreferences, gGeneralSettings,
                           gFrameSource);
-        // Files have resolutions of their own.
+        // The settings are fitted to each file when it is added.
         const FramedPicture picture =
             m_kind == AddedKind::kFrames ? DescribeFramedPicture() : FramedPicture{};
-        m_options.hasSet =
+        const bool hasSet =
             id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame, false, picture);
+        m_options.set = hasSet ? id : 0;
         // The defaults have no resolution of their own.
-        if (!m_options.hasSet) SetItemCheck(m_window, kKeepsResolution, true);
-        EnableItem(m_window, kKeepsResolution, m_options.hasSet);
+        if (!hasSet) SetItemCheck(m_window, kKeepsResolution, true);
+        EnableItem(m_window, kKeepsResolution, hasSet);
     }
 
     bool OnCommand(int control, int notification) override {

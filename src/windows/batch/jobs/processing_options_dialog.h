@@ -12,7 +12,7 @@ namespace qm {
 struct ProcessingOptions {
     // Of the chosen settings set, else the defaults.
     FrameSettings frame;
-    bool hasSet = false;
+    int32_t set = 0;  // its id
     bool adjusts = true;
     bool findsFrame = false;
     bool isNegative = false;
