@@ -89,9 +89,12 @@ void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
 }
 
 void ChooseSize(int mode, FrameSettings& frame) {
-    if (mode != kOriginalSize) TakeResolutionOf(DescribeFramedPicture(), frame);
+    const FramedPicture picture = DescribeFramedPicture();
+    if (mode != kOriginalSize) TakeResolutionOf(picture, frame);
     if (mode != kOriginalResolution || frame.lockPixelDimension) frame.scaleX = frame.scaleY = 100;
-    frame.lockPixelDimension = 0;
+    // The size of photographs is that in pixels, since their inches mean nothing.
+    frame.lockPixelDimension = mode == kOriginalSize && !HasRealInches(picture);
+    KeepSourcePixels(frame, gFrameSource);
     frame.outputResolution = frame.inputResolution;
     frame.qFactor = 1;
 }

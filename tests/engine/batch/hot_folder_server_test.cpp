@@ -473,21 +473,25 @@ TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
     EXPECT_EQ(crop(old, 80, 600), std::pair(20, 10)) << "as far as it lies on the picture";
 }
 
-// "Original resolution": as many pixels as the person has typed.
-TEST_F(HotFolderServerTest, GivesPhotographsThePixelsOfASetting) {
+// Their inches mean nothing.
+TEST_F(HotFolderServerTest, GivesPhotographsThePixelsThatPeopleChose) {
     FrameSettings frame;
     InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
     frame.lockPixelDimension = 0;
     frame.inputResolution = 288;
     frame.scaleX = frame.scaleY = 5;
-    m_folder.imageSizeMode = 2;
     m_folder.settingId =
         SaveSettingsSet(gPreferenceFile, "Web", frame, {1800, 60, 72, 72}).value_or(0);
-    Arrive("a.tif", 1800, 60, 72);
-    HotFolderReport report;
-    ProcessHotFolderPicture(m_folder, "a.tif", report);
-    EXPECT_TRUE(report.isWritten) << report.problem;
-    EXPECT_EQ(test::ReadPlainPicture(File("out/a.tif")).width, 360);
+    constexpr int kOriginalSize = 1, kOriginalResolution = 2;
+    for (const auto& [mode, width] : {std::pair(kOriginalSize, 1800), {kOriginalResolution, 360}}) {
+        m_folder.imageSizeMode = mode;
+        Arrive("a.tif", 1800, 60, 72);
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, "a.tif", report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        EXPECT_EQ(test::ReadPlainPicture(File("out/a.tif")).width, width);
+        std::filesystem::remove(File("out/a.tif"));
+    }
 }
 
 // As other programs do.
