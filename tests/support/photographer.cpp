@@ -97,14 +97,21 @@ void Photographer::Start() {
 }
 
 void Photographer::TakePicture(const std::string& path, const std::string& taken) {
+    ++m_pictures;
+    WritePicture(path, taken, 1);
+}
+
+void Photographer::EditElsewhere(const std::string& path) { WritePicture(path, {}, 2); }
+
+void Photographer::WritePicture(const std::string& path, const std::string& taken, int divisor) {
     std::filesystem::create_directories(std::filesystem::path(File(path)).parent_path());
     TiffDirectory tags;
     tags.SetTagFromInt(kTagXResolution, kDensity);
     if (!taken.empty()) tags.SetTagText(36867, taken);
     std::vector<uint8_t> samples;
-    ++m_pictures;
     for (int i = 0; i < kWidth * kHeight; ++i)
-        samples.push_back(static_cast<uint8_t>(i * m_pictures + i / kWidth));
+        samples.push_back(
+            static_cast<uint8_t>(static_cast<uint8_t>(i * m_pictures + i / kWidth) / divisor));
     if (path.ends_with(".jpg")) {
         WriteJpeg(File(path), tags, samples);
     } else {

@@ -28,6 +28,8 @@ class Photographer {
     // Writes a picture that looks like no other, as a TIFF or JPEG file. `taken` as in Exif; empty:
     // the file doesn't say.
     void TakePicture(const std::string& path, const std::string& taken = {});
+    // Another program writes the picture that was taken last once more, with less contrast.
+    void EditElsewhere(const std::string& path);
 
     // Opens a picture as the main window does. False when that isn't possible.
     bool Open(const std::string& path);
@@ -102,6 +104,7 @@ class Photographer {
     };
 
     void Start();
+    void WritePicture(const std::string& path, const std::string& taken, int divisor);
     void Follow(const std::vector<RenamedFile>& moved, bool isOnLightTable);
     std::vector<UsedPicture*> UsedPictures();
     Made Describe(const FrameSettings& frame);

@@ -15,6 +15,8 @@ namespace {
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
 constexpr FourCharCode kAnswerType = MakeFourCharCode("FPrA");
 constexpr int32_t kAnswerId = 128;
+constexpr FourCharCode kLookType = MakeFourCharCode("FLok");
+constexpr int32_t kLookId = 128;
 constexpr int32_t kPathId = 129, kPhotographId = 130, kFormerPathId = 131;
 
 struct Photograph {
@@ -23,6 +25,7 @@ struct Photograph {
     std::array<char, 48> taken{};  // ends with NUL
 };
 static_assert(sizeof(Photograph) == 64);
+static_assert(sizeof(PictureLook) == 1032);  // as it is stored
 
 std::string ReadPath(const ResourceFile& store, int32_t id) {
     const auto path = ViewResource(store, kPictureType, id);
@@ -49,6 +52,10 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
     for (const std::string& path : picture.formerPaths) {
         if (!StorePath(store, id++, path)) return false;
     }
+    RemoveResource(store, kLookType, kLookId);
+    if (!picture.look.IsEmpty() &&
+        !AddResource(store, kLookType, kLookId, RecordBytes(picture.look), ""))
+        return false;
     return StorePath(store, kPathId, picture.path) &&
            AddResource(store, kPictureType, kPhotographId, RecordBytes(photograph), "") &&
            batch.Commit();
@@ -82,7 +89,7 @@ std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store) {
 bool IsStoreOfNewPicture(const ResourceFile& store) {
     if (!store.IsOpen()) return true;
     return std::ranges::all_of(store.Content()->Slots(), [](const ResourceEntry& record) {
-        return !record.data || record.type == kAnswerType ||
+        return !record.data || record.type == kAnswerType || record.type == kLookType ||
                (record.type == kPictureType && record.id >= kPathId);
     });
 }
@@ -98,6 +105,7 @@ PictureIdentity LoadPictureIdentity(const ResourceFile& store) {
     for (int32_t id = kFormerPathId; ViewResource(store, kPictureType, id); ++id) {
         picture.formerPaths.push_back(ReadPath(store, id));
     }
+    ReadResourceRecord(store, kLookType, kLookId, picture.look);
     return picture;
 }
 

@@ -1,6 +1,7 @@
 // What a picture's store records of its picture, so that it is found whatever becomes of names.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -10,12 +11,24 @@
 
 namespace qm {
 
+// A small grey picture of the file, whatever its proportions are.
+struct PictureLook {
+    static constexpr int kSide = 32;
+    int32_t width = 0;  // of the file, in pixels
+    int32_t height = 0;
+    std::array<uint8_t, kSide * kSide> grey{};  // row by row
+
+    bool IsEmpty() const { return width == 0; }  // as from earlier versions
+    bool operator==(const PictureLook&) const = default;
+};
+
 struct PictureIdentity {
     std::string path;     // where it was opened last, without links to folders
     std::string taken;    // when, as its camera noted it; empty when the file doesn't say
     int64_t size = 0;     // bytes
     uint64_t sample = 0;  // of its pixels, which other programs leave alone when they edit tags
     std::vector<std::string> formerPaths;
+    PictureLook look;  // recorded for pictures without a time
 
     bool operator==(const PictureIdentity&) const = default;
 };

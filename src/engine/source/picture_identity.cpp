@@ -12,6 +12,7 @@
 #include "engine/formats/image_reader.h"
 #include "engine/formats/tiff_types.h"
 #include "engine/raw/identify.h"
+#include "engine/source/picture_look.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -78,6 +79,14 @@ bool IsSamePlace(const std::string& a, const std::string& b) {
             AreSameFile(a, b));
 }
 
+// Scans don't say when they were made, and the next ones may get the names of those that were moved
+// into an archive.
+bool IsNextScan(const PictureIdentity& recorded, const PictureIdentity& picture) {
+    return !recorded.look.IsEmpty() && picture.sample != 0 &&
+           IsSamePlace(recorded.path, picture.path) &&
+           ShowsOtherPicture(recorded.look, picture.path);
+}
+
 // For a picture that isn't where it was. `path` has the same content.
 Likeness CompareMoved(const PictureIdentity& recorded, const std::string& path) {
     const std::string name = ExtractPathFileName(recorded.path);
@@ -101,6 +110,7 @@ PictureIdentity IdentifyPicture(const std::string& path) {
             ReadTimeTaken(path),
             status->size,
             SampleContent(path, static_cast<uint64_t>(status->size)),
+            {},
             {}};
 }
 
@@ -109,8 +119,9 @@ bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b) {
 }
 
 // Whoever corrects the clock of a camera changes the time of its pictures.
-bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b) {
-    return MayBeOneTime(a.taken, b.taken) || HaveSameContent(a, b);
+bool MayBeOnePicture(const PictureIdentity& recorded, const PictureIdentity& picture) {
+    return HaveSameContent(recorded, picture) ||
+           (MayBeOneTime(recorded.taken, picture.taken) && !IsNextScan(recorded, picture));
 }
 
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture) {

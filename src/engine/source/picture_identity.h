@@ -25,8 +25,9 @@ enum class Likeness {
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture);
 // Whether both are the same photograph or scan to the last pixel.
 bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b);
-// False when they were taken at different times. Many pictures don't say when.
-bool MayBeOnePicture(const PictureIdentity& a, const PictureIdentity& b);
+// False when they were taken at different times, or when a scan clearly shows something else than
+// the one that was recorded at its place. Many pictures don't say when.
+bool MayBeOnePicture(const PictureIdentity& recorded, const PictureIdentity& picture);
 // Whether the file is there, and no other picture in its place.
 bool IsAtItsPlace(const PictureIdentity& recorded);
 

@@ -25,6 +25,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/settings/store_migration.h"
 #include "engine/source/picture_identity.h"
+#include "engine/source/picture_look.h"
 #include "engine/source/source_list.h"
 #include "platform/base/files.h"
 
@@ -234,8 +235,8 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     // It isn't there now, or can't be read: what is known of its content stays.
     if (picture.sample == 0 && !before.path.empty()) return true;
     if (before.sample != 0 && before.sample != picture.sample) {
-        // Another program has edited it, or a scan has got the name of an earlier one, which lies
-        // in an archive now. Files without a time don't tell, so both have the work.
+        // Another program has edited it, or a scan that looks much the same has got the name of an
+        // earlier one, which lies in an archive now. Nobody can tell, so both have the work.
         PictureIdentity earlier = before;
         LosePlace(earlier);
         if (before.taken.empty() && HoldsWork(store) &&
@@ -244,6 +245,10 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
         ForgetStoredFilmMeasurements(store);
     }
     if (picture.taken.size() < before.taken.size()) picture.taken = before.taken;
+    if (picture.taken.empty())
+        picture.look = HaveSameContent(before, picture) && !before.look.IsEmpty()
+                           ? before.look
+                           : ReadPictureLook(picture.path);
     picture.formerPaths = before.formerPaths;
     picture.formerPaths.push_back(before.path);
     std::erase(picture.formerPaths, picture.path);
@@ -274,6 +279,17 @@ void TakeWorkOfSamePicture(ResourceFile& store) {
         return;
     if (!PutWorkInto(store, *source.Content(), picture))
         GetErrorLog().WriteErrorLog("TakeWorkOfSamePicture failed: " + picture.path);
+}
+
+// It keeps its work, and is found again in its archive.
+void TakePlaceOfEarlierScan(const std::string& place) {
+    for (const KnownStore& store : ReadStores()) {
+        PictureIdentity earlier = store.picture;
+        if (earlier.path != place || earlier.look.IsEmpty()) continue;
+        LosePlace(earlier);
+        WithStore(GetStorePath(store.name),
+                  [&](ResourceFile& file) { return StorePictureIdentity(file, earlier); });
+    }
 }
 
 void DeletePictureStore(const std::string& file) {
@@ -323,6 +339,7 @@ bool HoldsAnyPictureWork(std::span<const std::string> paths) {
 }
 
 std::string CreatePictureStore(const std::string& path, std::span<const std::string> taken) {
+    TakePlaceOfEarlierScan(FollowFolderLinks(path));
     const std::string file = ExtractPathFileName(path);
     MoveSessionFileToPrefs(NumberName(file, 1));
     for (int number = 1;; ++number) {

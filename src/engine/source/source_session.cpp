@@ -63,7 +63,8 @@ void UseOriginalOfCurrentSource() {
     UseFilmOfPicture(store);
 }
 
-// Scans don't say when they were made, so the next one of the same name gets the work on the last.
+// Scans don't say when they were made. The next one of the same name gets the work on the last one
+// when it doesn't clearly show something else.
 bool MayBeNextScan(const ResourceFile& store) {
     const PictureIdentity before = LoadPictureIdentity(store);
     return before.sample != 0 && before.taken.empty() && HoldsWork(store) &&

@@ -367,25 +367,57 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
 
 // Scanning programs begin their numbers anew in an emptied folder, and note no time. Nor do
 // programs that edit a scan, and most of them write a new file.
-TEST(WorkStays, AnotherScanOfANameTakesNoFramesAway) {
+TEST(WorkStays, TheNextScanOfANameBeginsAnewAndAnEditedOneDoesNot) {
     for (const char* const scan : {"scans/Scan1.tif", "scans/Scan1.jpg"}) {
         SCOPED_TRACE(scan);
         Photographer person;
-        person.TakePicture(scan);
-        ASSERT_TRUE(person.Open(scan));
+        const std::string edited = "edited/" + fs::path(scan).filename().string();
+        person.TakePicture(edited);
+        ASSERT_TRUE(person.Open(edited));
         person.MakeFrame();
-        const std::string archived = "archive/" + fs::path(scan).filename().string();
-        person.MoveElsewhere(scan, archived);
-        person.TakePicture(scan);
-        person.Restart();
-        ASSERT_TRUE(person.Open(scan));
-        EXPECT_EQ(gFrameList.size(), 2u) << "it may be the same one, edited";
-        person.MakeFrame();
-        EXPECT_TRUE(person.FindsWork(archived));
+        person.EditElsewhere(edited);
+        ASSERT_TRUE(person.Open(edited));
         EXPECT_EQ(gFrameList.size(), 2u);
-        EXPECT_TRUE(person.FindsWork(scan));
-        EXPECT_EQ(gFrameList.size(), 3u);
+        person.TakePicture(scan);
+        ASSERT_TRUE(person.Open(scan));
+        person.MakeFrame();
+        std::vector<std::string> archived;
+        for (const char* const day : {"monday/", "tuesday/", "wednesday/"}) {
+            archived.push_back(day + fs::path(scan).filename().string());
+            person.MoveElsewhere(scan, archived.back());
+            person.TakePicture(scan);
+            EXPECT_FALSE(HoldsPictureWork(person.File(scan)));
+            ASSERT_TRUE(person.Open(scan));
+            EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of the last one";
+            person.MakeFrame();
+            person.Restart();
+        }
+        archived.emplace_back(scan);
+        for (const std::string& path : archived) {
+            EXPECT_TRUE(person.FindsWork(path));
+            EXPECT_EQ(gFrameList.size(), 2u);
+        }
     }
+}
+
+// Earlier versions didn't record how a scan looks, so it may be the same one, edited.
+TEST(WorkStays, AnotherScanOfANameTakesNoFramesAway) {
+    const std::string scan = "scans/Scan1.tif", archived = "archive/Scan1.tif";
+    Photographer person;
+    person.TakePicture(scan);
+    ASSERT_TRUE(person.Open(scan));
+    person.MakeFrame();
+    ASSERT_TRUE(RemoveResource(gSessionFile, MakeFourCharCode("FLok"), 128));
+    person.MoveElsewhere(scan, archived);
+    person.TakePicture(scan);
+    person.Restart();
+    ASSERT_TRUE(person.Open(scan));
+    EXPECT_EQ(gFrameList.size(), 2u);
+    person.MakeFrame();
+    EXPECT_TRUE(person.FindsWork(archived));
+    EXPECT_EQ(gFrameList.size(), 2u);
+    EXPECT_TRUE(person.FindsWork(scan));
+    EXPECT_EQ(gFrameList.size(), 3u);
 }
 
 TEST(WorkStays, ACopyInAnAlbumIsNotTurnedUnderItsFrames) {

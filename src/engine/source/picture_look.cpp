@@ -1,0 +1,114 @@
+#include "engine/source/picture_look.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+
+#include "engine/formats/file_thumbnail.h"
+#include "engine/image/packed_bitmap.h"
+
+namespace qm {
+namespace {
+
+constexpr int kSide = PictureLook::kSide;
+constexpr int kSquare = 4, kSquarePixels = kSquare * kSquare;
+constexpr int kGroundTones = 6;  // so much lighter or darker
+
+// Of the glass or the holder around the prints and slides: the tone that covers most.
+int FindGround(const PictureLook& look) {
+    std::array<int, 256> areas{};
+    for (const int grey : look.grey) {
+        const int last = std::min(grey + kGroundTones, 255);
+        for (int tone = std::max(grey - kGroundTones, 0); tone <= last; ++tone) ++areas[tone];
+    }
+    return static_cast<int>(std::ranges::max_element(areas) - areas.begin());
+}
+
+using Square = std::array<double, kSquarePixels>;
+
+Square CutSquare(const PictureLook& look, int left, int top, bool mirrorX, bool mirrorY) {
+    Square square;
+    for (int i = 0; i < kSquarePixels; ++i) {
+        const int x = left + i % kSquare, y = top + i / kSquare;
+        square[i] =
+            look.grey[(mirrorY ? kSide - 1 - y : y) * kSide + (mirrorX ? kSide - 1 - x : x)];
+    }
+    return square;
+}
+
+// Answers the standard deviation.
+double TakeAverageAway(Square& square) {
+    double sum = 0, squares = 0;
+    for (const double pixel : square) sum += pixel;
+    for (double& pixel : square) {
+        pixel -= sum / kSquarePixels;
+        squares += pixel * pixel;
+    }
+    return std::sqrt(squares / kSquarePixels);
+}
+
+// The correlation inside of small squares, on average; 0 for pictures that have nothing in common,
+// 1 also for empty pages. Prints often lie in the same places, so their edges on the ground don't
+// count.
+double CompareLooks(const PictureLook& before, const PictureLook& now, bool mirrorX, bool mirrorY) {
+    constexpr double kNoise = 3;
+    constexpr int kFewSquares = 12;
+    const int ground = FindGround(before);
+    const auto isGround = [&](double grey) { return std::abs(grey - ground) <= kGroundTones; };
+    double sum = 0;
+    int count = 0;
+    for (int top = 0; top + kSquare <= kSide; top += kSquare / 2) {
+        for (int left = 0; left + kSquare <= kSide; left += kSquare / 2) {
+            Square a = CutSquare(before, left, top, false, false);
+            Square b = CutSquare(now, left, top, mirrorX, mirrorY);
+            if (std::ranges::any_of(a, isGround)) continue;
+            const double contrast = TakeAverageAway(a);
+            if (contrast <= kNoise) continue;
+            const double product = contrast * TakeAverageAway(b);
+            double common = 0;
+            for (int i = 0; i < kSquarePixels; ++i) common += a[i] * b[i] / kSquarePixels;
+            sum += common / std::max(product, 1.0);
+            ++count;
+        }
+    }
+    return count < kFewSquares ? 1 : std::abs(sum / count);  // negatives may have been inverted
+}
+
+}  // namespace
+
+PictureLook ReadPictureLook(const std::string& path) {
+    constexpr int32_t kThumbnailSide = 8 * kSide;
+    const std::optional<ImageFileSize> size = GetImageFileSize(path);
+    if (!size) return {};
+    const PackedDib thumbnail = ReadFileThumbnail(path, {kThumbnailSide, kThumbnailSide}).picture;
+    PackedDib small = CreateDib(kSide, kSide, 32, true);
+    if (!thumbnail || !small) return {};
+    StretchBitmap(thumbnail, GetDibRect(thumbnail), small, GetDibRect(small), false);
+    PictureLook look{size->pixels.cx, size->pixels.cy, {}};
+    const Rows<uint8_t> rows = GetDibRows(small);
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const int x = i % kSide, y = i / kSide;
+        look.grey[i] =
+            static_cast<uint8_t>((rows.At(x, y, 0) + 2 * rows.At(x, y, 1) + rows.At(x, y, 2)) / 4);
+    }
+    return look;
+}
+
+bool ShowsOtherPicture(const PictureLook& before, const std::string& path) {
+    // Tried on scans of prints and pages: of 750 different pairs 95 % are below this, and of 1500
+    // edited ones only some pages of text that were shifted or turned by 3 degrees.
+    constexpr double kLeastLikeness = 0.45;
+    if (before.IsEmpty()) return false;
+    const PictureLook now = ReadPictureLook(path);
+    if (now.width != before.width || now.height != before.height) return false;
+    for (const bool mirrorX : {false, true}) {
+        for (const bool mirrorY : {false, true}) {
+            if (CompareLooks(before, now, mirrorX, mirrorY) >= kLeastLikeness) return false;
+        }
+    }
+    return true;
+}
+
+}  // namespace qm
