@@ -80,11 +80,7 @@ void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPic
     if (const std::optional<Stretching> stretching = FindStretching(before, picture)) {
         StretchFrame(frame, stretching->x, stretching->y);
     } else if (IsKnown(before) && IsKnown(picture) && IsAroundWhole(frame, before)) {
-        // The finished image stays as large as it was.
-        const DoubleRect whole = WholeOf(picture), &rect = frame.frameRect;
-        const double factor =
-            std::max(whole.width, whole.height) / std::max(rect.width, rect.height);
-        StretchFrame(frame, factor, factor);
+        const DoubleRect whole = WholeOf(picture);
         ResetFrameRect(frame, whole.width, whole.height);
     }
 }
@@ -198,8 +194,15 @@ void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeO
     if (!IsKnown(madeOn) || !IsKnown(picture)) return;
     if (madeOn.width == picture.width && madeOn.height == picture.height)
         return FitFrames(frames, madeOn, picture);
-    if (HasRealInches(madeOn) && HasRealInches(picture)) return;
-    for (FrameSettings& frame : frames) FitToSamePart(frame, madeOn, picture);
+    const bool areInchesReal = HasRealInches(madeOn) && HasRealInches(picture);
+    const DoubleRect whole = WholeOf(picture);
+    for (FrameSettings& frame : frames) {
+        if (!areInchesReal) {
+            FitToSamePart(frame, madeOn, picture);
+        } else if (IsAroundWhole(frame, madeOn)) {
+            ResetFrameRect(frame, whole.width, whole.height);
+        }
+    }
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {

@@ -44,9 +44,10 @@ void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture);
 // Many cameras note 72 pixels an inch, which also stands for no resolution at all.
 bool HasRealInches(const FramedPicture& picture);
-// For frames of a set, which go to other pictures than the one that it was made on. Inches of scans
-// are real, so frames keep theirs. Those of photographs aren't, since cameras note any resolution:
-// there, frames cover the same part of the picture and become as many pixels as before.
+// For frames of a set, or copied ones, which go to other pictures than the one that they were made
+// on. Inches of scans are real, so frames keep theirs. Those of photographs aren't, since cameras
+// note any resolution: there, frames cover the same part of the picture and become as many pixels
+// as before. Whoever took the whole picture always gets the whole.
 void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeOn,
                     const FramedPicture& picture);
 

@@ -948,7 +948,6 @@ TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
 TEST_F(JobRunTest, CopiesTheWholePictureAsTheWhole) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
-    from.Frame().scaleX = from.Frame().scaleY = 50;
     EntryGroupChoice choice;
     choice.Set(EntryGroup::kSizesAndPlace, true);
     for (const auto& [height, resolution] : {std::pair(200, 300), {300, 300}, {300, 75}}) {
@@ -959,7 +958,6 @@ TEST_F(JobRunTest, CopiesTheWholePictureAsTheWhole) {
         const FrameSettings& frame = to.Frame();
         EXPECT_NEAR(frame.frameRect.width * resolution, 400, 0.01);
         EXPECT_NEAR(frame.frameRect.height * resolution, height, 0.01);
-        EXPECT_NEAR(frame.frameRect.width * frame.scaleX, 200 / 300.0 * 50, 0.01);
     }
 }
 

@@ -118,6 +118,10 @@ TEST(StoredWork, FramesOfSetsKeepTheirInchesExceptOnPhotographs) {
     FitFramesOfSet(frames, camera, {4000, 3000, 80, 80});
     EXPECT_EQ(frames.front().frameRect, (DoubleRect{0, 0, 50, 37.5}));
     EXPECT_FLOAT_EQ(frames.front().scaleX * 300, 100 * 80);
+    frames = {all};
+    FitFramesOfSet(frames, camera, {12000, 9000, 300, 300});
+    EXPECT_EQ(frames.front().frameRect, (DoubleRect{0, 0, 40, 30}));
+    EXPECT_EQ(frames.front().scaleX, 100);
 }
 
 TEST(StoredWork, FramesThatAreNamedAfterTheirPictureFollowItsNewName) {

@@ -91,11 +91,9 @@ FramedPicture DescribePictureOf(const JobEntry& entry) {
     return DescribeFramedPicture(image);
 }
 
-// Pictures have different sizes, and cameras note resolutions that mean nothing, so the copied
-// inches may lie elsewhere.
 void FitCopiedPlace(const JobEntry& from, JobEntry& to) {
     std::list frames{to.Frame()};
-    FitFrames(frames, DescribePictureOf(from), DescribePictureOf(to));
+    FitFramesOfSet(frames, DescribePictureOf(from), DescribePictureOf(to));
     to.Frame() = frames.front();
 }
 
