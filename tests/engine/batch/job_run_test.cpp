@@ -32,6 +32,7 @@
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/album_folders.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/settings/units.h"
@@ -443,6 +444,23 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     StoreText(job.entries[0].Frame().outputName, "second.jpg");
     const JobProblems problems = FindJobProblems(job, PlanJob(job, ChooseAllEntries(job)));
     EXPECT_TRUE(problems.replacesSource);
+}
+
+// In an album nothing is ever replaced. "4711_3" is another view of the article.
+TEST_F(JobRunTest, CountsOnToNoOtherPicturesNameInAnAlbum) {
+    Job job = MakeJob();
+    job.output.path = CreateAlbumsFolder().value() + "Shop/";
+    std::filesystem::create_directory(job.output.path);
+    for (const char* const name : {"4711_2.tif", "4711_3.tif"}) {
+        Write(name, 20, 20, 60);
+        FrameSettings frame;
+        NameAfterPicture(frame, {.displayName = name});
+        AddEntry(job, MakeDroppedEntry(frame, File(name)));
+    }
+    std::filesystem::copy_file(File("4711_2.tif"), job.output.path + "4711_2.tif");
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    EXPECT_EQ(SplitPath(plan[0].path).name, "4711_2_1");
+    EXPECT_EQ(SplitPath(plan[1].path).name, "4711_3");
 }
 
 TEST_F(JobRunTest, NamesNoFileAfterThePictureThatWasSavedLast) {

@@ -81,7 +81,7 @@ std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedF
         return taken.HasAny(GetPathsOf(candidate)) ||
                (isAlbum && entry.Frame().hasOwnName && GetFileStatus(wanted));
     };
-    return isTaken(path) ? MakeUniqueFileName(path, isTaken) : path;
+    return MakeNamesakeFileName(path, isTaken);
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
