@@ -1,5 +1,7 @@
 #include "engine/lighttable/renamed_pictures.h"
 
+#include <unistd.h>
+
 #include <map>
 #include <optional>
 #include <set>
@@ -88,7 +90,12 @@ void RenameConvertedCopy(const std::string& from, const std::string& to) {
     if (!cache || !name) return;
     const std::string numbers = name->substr(0, name->size() - ExtractPathFileName(to).size());
     const auto copy = FindFileInTree(*cache, numbers + ExtractPathFileName(from), kCacheDepth);
-    if (copy) RenameWithoutReplacing(*copy, SplitPath(*copy).folder + *name);
+    if (!copy) return;
+    const std::string renamed = SplitPath(*copy).folder + *name;
+    if (RenameWithoutReplacing(*copy, renamed) != RenameResult::NameTaken) return;
+    // Pictures of one size and time have got each other's names. The copies are made again.
+    unlink(copy->c_str());
+    unlink(renamed.c_str());
 }
 
 }  // namespace

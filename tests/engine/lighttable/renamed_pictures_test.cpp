@@ -4,6 +4,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
+#include "platform/base/files.h"
 
 namespace qm::test {
 namespace {
@@ -75,6 +76,22 @@ TEST_F(RenamedPictures, KeepTheirConvertedCopies) {
     std::filesystem::rename(old, renamed);
     FollowRenamedPictures({{old, renamed}});
     EXPECT_EQ(Read(cache + "Trip/" + MakeCacheFileName(renamed).value()), "copy");
+}
+
+// The raw files of some cameras have one size, and those of a series one time.
+TEST_F(RenamedPictures, GetNobodyElsesConvertedCopyWithEachOthersNames) {
+    const std::string cache = CreateCacheFolder().value();
+    const auto write = [&](const std::string& name, const std::string& content) {
+        const std::string raw = Write(name, content);
+        SetFileModifiedTime(raw, 1'700'000'000'000'000'000);
+        return std::pair(raw, cache + MakeCacheFileName(raw).value());
+    };
+    for (const char* const name : {"a.CRW", "b.CRW"}) Write(write(name, name).second, name);
+    const auto [a, copyOfA] = write("a.CRW", "b.CRW");
+    const auto [b, copyOfB] = write("b.CRW", "a.CRW");
+    FollowRenamedPictures({{b, a}, {a, b}});
+    EXPECT_TRUE(!GetFileStatus(copyOfA) || Read(copyOfA) == "b.CRW");
+    EXPECT_TRUE(!GetFileStatus(copyOfB) || Read(copyOfB) == "a.CRW");
 }
 
 TEST_F(RenamedPictures, SavedOnesCountAsProcessed) {
