@@ -64,12 +64,12 @@ double CompareLooks(const PictureLook& before, const PictureLook& now, bool mirr
             Square a = CutSquare(before, left, top, false, false);
             Square b = CutSquare(now, left, top, mirrorX, mirrorY);
             if (std::ranges::any_of(a, isGround)) continue;
-            const double contrast = TakeAverageAway(a);
-            if (contrast <= kNoise) continue;
-            const double product = contrast * TakeAverageAway(b);
+            const double contrast = TakeAverageAway(a), contrastNow = TakeAverageAway(b);
+            // Somebody may have cut the picture out.
+            if (contrast <= kNoise || contrastNow <= kNoise) continue;
             double common = 0;
             for (int i = 0; i < kSquarePixels; ++i) common += a[i] * b[i] / kSquarePixels;
-            sum += common / std::max(product, 1.0);
+            sum += common / (contrast * contrastNow);
             ++count;
         }
     }

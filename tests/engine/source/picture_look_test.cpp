@@ -56,6 +56,16 @@ Grey Turn(const Grey& scan, double degrees) {
     return turned;
 }
 
+// All but one of the prints.
+Grey CutOut(Grey scan) {
+    for (int y = 0; y < kHeight; ++y) {
+        for (int x = 0; x < kWidth; ++x) {
+            if (x > 200 || y > 290) scan[y * kWidth + x] = 255;
+        }
+    }
+    return scan;
+}
+
 TEST(PictureLook, TellsTheNextScanFromAnEditedOne) {
     const test::TempFolder folder;
     const std::string path = folder.File("Scan1.tif");
@@ -76,6 +86,7 @@ TEST(PictureLook, TellsTheNextScanFromAnEditedOne) {
         {"inverted", ChangeTones(scan, [](double grey) { return 255 - grey; })},
         {"upside down", Grey(scan.rbegin(), scan.rend())},
         {"straightened", Turn(scan, 2)},
+        {"cut out", CutOut(scan)},
     };
     for (const auto& edited : kEdited) {
         write(edited.scan);
