@@ -113,10 +113,11 @@ std::vector<std::string> NameSeries(const std::vector<std::string>& files, NewNa
         const std::string folder = SplitPath(file).folder;
         PhotographFiles& photograph = photographs.Of(file);
         const auto isTaken = [&](const std::string& name) {
-            return std::ranges::any_of(photograph.waiting, [&](const std::string& other) {
-                return taken.contains(
-                    ToUpperAscii(folder + SplitPath(name).name + SplitPath(other).extension));
-            });
+            return photographs.IsKeptForOthers(file, name) ||
+                   std::ranges::any_of(photograph.waiting, [&](const std::string& other) {
+                       return taken.contains(ToUpperAscii(folder + SplitPath(name).name +
+                                                          SplitPath(other).extension));
+                   });
         };
         const std::string wanted = FirstName(file, photograph, names);
         std::string name = wanted;
@@ -219,7 +220,8 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
             const std::string path = start + name;
             const bool isMove = settings.action != FileAction::kCopy;
             const bool isTaken =
-                names.CountsOn() && taken.contains(ToUpperAscii(SplitPath(name).name));
+                photographs.IsKeptForOthers(file, name) ||
+                (names.CountsOn() && taken.contains(ToUpperAscii(SplitPath(name).name)));
             MoveResult moved = MoveResult::NameTaken;
             if (isMove && path == place) {
                 moved = MoveResult::Done;

@@ -33,4 +33,11 @@ void Photographs::Leave(const std::string& file, const std::string& path) {
     if (photograph.waiting.empty()) m_photographs.erase(GetPhotographKey(file));
 }
 
+bool Photographs::IsKeptForOthers(const std::string& file, const std::string& name) const {
+    const std::string own = GetPhotographKey(file), wanted = SplitPath(name).name;
+    return std::ranges::any_of(m_photographs, [&](const auto& photograph) {
+        return photograph.first != own && EqualsIgnoringCase(photograph.second.newName, wanted);
+    });
+}
+
 }  // namespace qm

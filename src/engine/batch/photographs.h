@@ -30,6 +30,8 @@ class Photographs {
     PhotographFiles& Of(const std::string& file);
     // The file is at `path` now; it won't come when that is empty.
     void Leave(const std::string& file, const std::string& path);
+    // Whether a file of another photograph waits for this name, which the ones before it have got.
+    bool IsKeptForOthers(const std::string& file, const std::string& name) const;
 
  private:
     std::map<std::string, PhotographFiles> m_photographs;

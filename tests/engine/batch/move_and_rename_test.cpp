@@ -180,6 +180,16 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirNumber) {
     EXPECT_EQ(NamesOf(Run(files, name)), PreviewNewNames(files, {name}));
 }
 
+// Sorted by kind or size, another picture's file may come between them.
+TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirWord) {
+    const Names files{Write("a/1.CRW"), Write("a/2.JPG"), Write("a/1.JPG")};
+    const Names names{"Trip.CRW", "0_Trip.JPG", "Trip.JPG"};
+    EXPECT_EQ(NamesOf(Run(files, "%nWTrip", FileAction::kCopy)), names);
+    EXPECT_EQ(PreviewNewNames(files, {"%nWTrip"}), names);
+    Run(files, "%nWTrip");
+    EXPECT_EQ(Read(m_temp.File("a/Trip.JPG")), "a/1.JPG");
+}
+
 TEST_F(MoveAndRenameTest, NumbersLeadNoRawFileToTheJpegFileOfAnotherPhotograph) {
     const Names first{Write("day1/IMG_1.JPG"), Write("day1/IMG_2.JPG")};
     const Names second{Write("day2/IMG_3.CRW"), Write("day2/IMG_4.CRW"), Write("day2/IMG_4.JPG")};
