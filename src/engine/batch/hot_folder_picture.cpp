@@ -88,9 +88,11 @@ void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
         frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = area;
 }
 
-void ChooseSize(int mode, FrameSettings& frame) {
+void ChooseSize(const HotFolderSettings& folder, FrameSettings& frame) {
+    const int mode = folder.imageSizeMode;
     const FramedPicture picture = DescribeFramedPicture();
-    if (mode != kOriginalSize) TakeResolutionOf(picture, frame);
+    const FramedPicture madeOn = ReadPictureOfSettingsSet(gPreferenceFile, folder.settingId);
+    if (mode != kOriginalSize) TakeResolutionOf(picture, madeOn, frame);
     if (mode != kOriginalResolution || frame.lockPixelDimension) frame.scaleX = frame.scaleY = 100;
     // The size of photographs is that in pixels, since their inches mean nothing.
     frame.lockPixelDimension = mode == kOriginalSize && !HasRealInches(picture);
@@ -165,7 +167,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     if (const std::string problem = ApplySets(folder, frame); !problem.empty())
         return fail(problem);
     SetFrameOrientation(frame, upright);
-    ChooseSize(folder.imageSizeMode, frame);
+    ChooseSize(folder, frame);
     WritableGeneralSettings().saveFileBatch = 0;  // the adjustment below is the only one
     // The levels of a negative follow from its film base.
     MeasureNewFilmBase(frame);

@@ -33,10 +33,8 @@ int32_t NextSet(const ResourceFile& store) {
 
 FrameSettings FitSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
                      const FramedPicture& picture) {
-    FramedPicture before;  // sets of earlier versions don't tell
-    ReadResourceRecord(store, kPictureOfSetType, id, before);
     std::list frames{set};
-    FitFramesOfSet(frames, before, picture);
+    FitFramesOfSet(frames, ReadPictureOfSettingsSet(store, id), picture);
     return frames.front();
 }
 
@@ -97,6 +95,12 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
     ForgetFilmMeasurements(set);
     frame = set;
     return true;
+}
+
+FramedPicture ReadPictureOfSettingsSet(const ResourceFile& store, int32_t id) {
+    FramedPicture picture;
+    ReadResourceRecord(store, kPictureOfSetType, id, picture);
+    return picture;
 }
 
 }  // namespace qm

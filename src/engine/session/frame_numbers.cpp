@@ -274,6 +274,15 @@ bool ApplyTypedScreenRuling(FrameSettings& frame, double typed, const Context& c
     return ShowAlike(wanted, ruling, unit);
 }
 
+// Whether an inch means the same on both. Sets of earlier versions don't tell on which picture they
+// were made.
+bool HaveSameInches(const FramedPicture& madeOn, const FramedPicture& picture) {
+    if (madeOn == FramedPicture{}) return HasRealInches(picture);
+    const bool isNotedOtherwise =
+        madeOn != picture && madeOn.width == picture.width && madeOn.height == picture.height;
+    return !isNotedOtherwise && HasRealInches(madeOn) && HasRealInches(picture);
+}
+
 }  // namespace
 
 FrameNumberContext CurrentFrameNumbers() {
@@ -381,10 +390,9 @@ void SetFrameResolution(FrameSettings& frame, int resolution, const Context& con
     RecomputeFrameScale(frame, context);
 }
 
-void TakeResolutionOf(const FramedPicture& picture, FrameSettings& frame) {
-    const bool keepsPixels =
-        gGeneralSettings.generalMeasureUnits >= kPixelUnit || !HasRealInches(picture);
-    if (keepsPixels) {
+void TakeResolutionOf(const FramedPicture& picture, const FramedPicture& madeOn,
+                      FrameSettings& frame) {
+    if (gGeneralSettings.generalMeasureUnits >= kPixelUnit || !HaveSameInches(madeOn, picture)) {
         const float change = static_cast<float>(ResolutionOf(frame)) / picture.xResolution;
         frame.scaleX *= change;
         frame.scaleY *= change;

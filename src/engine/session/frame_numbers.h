@@ -59,9 +59,11 @@ bool SetFrameNumber(FrameSettings& frame, FrameNumber number, double typed,
 
 // Pixels per inch, chosen from a list or with a slider.
 void SetFrameResolution(FrameSettings& frame, int resolution, const FrameNumberContext& context);
-// The picture's own in place of that of a settings set. Scans stay as large in print. People who
-// measure in pixels get as many as before, and so do photographs, whose inches mean nothing.
-void TakeResolutionOf(const FramedPicture& picture, FrameSettings& frame);
+// The picture's own in place of that of a settings set, which was made on another picture. Scans
+// stay as large in print. People who measure in pixels get as many as before, and so do
+// photographs, whose inches mean nothing.
+void TakeResolutionOf(const FramedPicture& picture, const FramedPicture& madeOn,
+                      FrameSettings& frame);
 // The resolution of a printing purpose, with one pixel for each line of the screen.
 void SetPrintResolution(FrameSettings& frame, int resolution, const FrameNumberContext& context);
 // Brings the scales into the limits that the frame's resolution leaves; when the frame keeps the

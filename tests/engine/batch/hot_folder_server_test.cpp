@@ -483,13 +483,22 @@ TEST_F(HotFolderServerTest, GivesPhotographsThePixelsThatPeopleChose) {
     m_folder.settingId =
         SaveSettingsSet(gPreferenceFile, "Web", frame, {1800, 60, 72, 72}).value_or(0);
     constexpr int kOriginalSize = 1, kOriginalResolution = 2;
-    for (const auto& [mode, width] : {std::pair(kOriginalSize, 1800), {kOriginalResolution, 360}}) {
+    struct Case {
+        int mode;
+        int resolution;  // as cameras note it
+        int width;
+    };
+    const Case cases[] = {{kOriginalSize, 72, 1800},
+                          {kOriginalResolution, 72, 360},
+                          {kOriginalResolution, 240, 360},
+                          {kOriginalResolution, 300, 360}};
+    for (const auto& [mode, resolution, width] : cases) {
         m_folder.imageSizeMode = mode;
-        Arrive("a.tif", 1800, 60, 72);
+        Arrive("a.tif", 1800, 60, resolution);
         HotFolderReport report;
         ProcessHotFolderPicture(m_folder, "a.tif", report);
         EXPECT_TRUE(report.isWritten) << report.problem;
-        EXPECT_EQ(test::ReadPlainPicture(File("out/a.tif")).width, width);
+        EXPECT_EQ(test::ReadPlainPicture(File("out/a.tif")).width, width) << resolution;
         std::filesystem::remove(File("out/a.tif"));
     }
 }

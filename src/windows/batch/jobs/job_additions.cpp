@@ -96,7 +96,8 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
     frame.frameRect = frame.unrotatedRect =
         frame.rotationBaseRect = {0, 0, image.width, image.height};
     frame.fineRotation = 0;
-    if (options.keepsResolution) TakeResolutionOf(picture, frame);
+    if (options.keepsResolution)
+        TakeResolutionOf(picture, ReadPictureOfSettingsSet(gPreferenceFile, options.set), frame);
     FrameSource source;
     source.xResolution = static_cast<int>(info.xResolution);
     source.displayName = ExtractPathFileName(image.path);
