@@ -25,7 +25,7 @@ struct Photograph {
     std::array<char, 48> taken{};  // ends with NUL
 };
 static_assert(sizeof(Photograph) == 64);
-static_assert(sizeof(PictureLook) == 1032);  // as it is stored
+static_assert(sizeof(PictureLook) == 2312);  // as it is stored
 
 std::string ReadPath(const ResourceFile& store, int32_t id) {
     const auto path = ViewResource(store, kPictureType, id);

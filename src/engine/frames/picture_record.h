@@ -13,7 +13,7 @@ namespace qm {
 
 // A small grey picture of the file, whatever its proportions are.
 struct PictureLook {
-    static constexpr int kSide = 32;
+    static constexpr int kSide = 48;
     int32_t width = 0;  // of the file, in pixels
     int32_t height = 0;
     std::array<uint8_t, kSide * kSide> grey{};  // row by row
