@@ -108,6 +108,7 @@ Paths ListOtherFiles(const std::vector<std::string>& files) {
 std::vector<std::string> NameSeries(const std::vector<std::string>& files, NewNames& names) {
     Paths taken = ListOtherFiles(files);
     Photographs photographs(files);
+    std::map<std::string, int64_t> numbers;  // the next ones, since thousands may want one name
     std::vector<std::string> result;
     for (const std::string& file : files) {
         const std::string folder = SplitPath(file).folder;
@@ -121,8 +122,8 @@ std::vector<std::string> NameSeries(const std::vector<std::string>& files, NewNa
         };
         const std::string wanted = FirstName(file, photograph, names);
         std::string name = wanted;
-        for (int64_t number = 0; !name.empty() && isTaken(name); ++number)
-            name = names.NextFree(file, wanted, number);
+        int64_t& number = numbers[folder + wanted];
+        while (!name.empty() && isTaken(name)) name = names.NextFree(file, wanted, number++);
         taken.insert(ToUpperAscii(folder + name));
         photographs.Leave(file, name.empty() ? name : folder + name);
         result.push_back(name);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -188,6 +189,16 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirWord) {
     EXPECT_EQ(PreviewNewNames(files, {"%nWTrip"}), names);
     Run(files, "%nWTrip");
     EXPECT_EQ(Read(m_temp.File("a/Trip.JPG")), "a/1.JPG");
+}
+
+// They are shown anew with each letter that is typed.
+TEST_F(MoveAndRenameTest, ShowsTheNamesOfThousandsOfPicturesAtOnce) {
+    Names files;
+    for (int i = 0; i < 3000; ++i)
+        files.push_back(m_temp.File("IMG_" + std::to_string(i) + ".JPG"));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(PreviewNewNames(files, {"%nWTrip"}).back(), "2998_Trip.JPG");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
 TEST_F(MoveAndRenameTest, NumbersLeadNoRawFileToTheJpegFileOfAnotherPhotograph) {
