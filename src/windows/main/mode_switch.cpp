@@ -9,6 +9,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
+#include "engine/frames/stored_work.h"
 #include "engine/host/host_session.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/lighttable/albums.h"
@@ -62,6 +63,7 @@ SwitchResult Switch(const ModeSwitch& request) {
     if (!wanted.empty() && !CheckImageFile(wanted)) return SwitchResult::kFailed;
     const bool hadPreview = HasPreview();
     const FrameSettings saved = CurrentFrame();
+    const FramedPicture savedPicture = DescribeFramedPicture();
     const bool wasTurnedByHand = GetFrameOrientationChoice(saved) != gCurrentImage.upright;
     // The person was told, and can make room on the disk while the work is still here.
     if (!SaveSession() && gSessionFile.IsOpen()) return SwitchResult::kFailed;
@@ -113,7 +115,9 @@ SwitchResult Switch(const ModeSwitch& request) {
         SetPreviewOrientation(GetFrameOrientationChoice(saved));
     }
     UpdateFrameSource();
-    InitSessionSettings(keepsSettings ? &saved : nullptr, HostPreferenceContext());
+    FrameList kept{saved};
+    FitFramesOfSet(kept, savedPicture, DescribeFramedPicture());
+    InitSessionSettings(keepsSettings ? &kept.front() : nullptr, HostPreferenceContext());
     ForgetMissingRetouching(gFrameList);
     if (keepsSettings && !hasFrames) {
         SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());

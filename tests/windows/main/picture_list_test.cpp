@@ -132,6 +132,30 @@ TEST_F(PictureListTest, GivesNewPicturesTheSettingsOfTheLastOneButNotItsName) {
     });
 }
 
+// Cameras note any resolution.
+TEST_F(PictureListTest, GivesNewPhotographsAsManyPixelsAsTheLastOne) {
+    const auto photograph = [&](int width, int resolution) {
+        const std::string path = m_home.Folder().File(std::to_string(width + resolution) + ".tif");
+        test::WriteTiff(path, test::TestPicture(width, width / 30, 3, 8), resolution);
+        return path;
+    };
+    const std::string first = photograph(1800, 300);
+    const std::string others[] = {photograph(1800, 72), photograph(2400, 72)};
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        WritableGeneralSettings().generalKeepSetting = 1;
+        ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
+        CurrentFrame().lockPixelDimension = 0;
+        CurrentFrame().inputResolution = 300;
+        CurrentFrame().scaleX = CurrentFrame().scaleY = 50;
+        for (const std::string& path : others) {
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            const FrameSettings& frame = CurrentFrame();
+            EXPECT_NEAR(frame.frameRect.width * frame.inputResolution * frame.scaleX / 100, 900, 1);
+        }
+    });
+}
+
 // Upright and lying photographs in turn, as a camera notes them.
 TEST_F(PictureListTest, TurnsNewPicturesLikeTheLastOneOnlyWhenAPersonHasTurnedThat) {
     const auto photograph = [&](const char* name, int orientation) {
