@@ -184,8 +184,8 @@ void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
 
 // No scanner takes pictures of such a size so coarsely.
 bool HasRealInches(const FramedPicture& picture) {
-    constexpr int kCoarse = 100;   // pixels per inch
-    constexpr double kLarge = 20;  // inches
+    constexpr int kCoarse = 100;     // pixels per inch
+    constexpr double kLarge = 17.5;  // inches, the bed of large scanners
     return picture.xResolution >= kCoarse || LongSide(picture) <= kLarge;
 }
 
