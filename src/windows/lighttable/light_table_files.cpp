@@ -8,6 +8,7 @@
 #include "engine/base/files/name_spelling.h"
 #include "engine/base/scoped_value.h"
 #include "engine/batch/companion_files.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/image/progress.h"
@@ -18,6 +19,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/batch/move_and_rename_dialog.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
@@ -237,6 +239,7 @@ void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
     if (files > 1) progress.emplace(kTurningText);
     int done = 0;
     std::vector<std::string> turnedFiles;
+    std::vector<TurnedPicture> turnedPictures;
     for (const std::string& path : view.SelectedPaths()) {
         if (files > 1 && StepProgress(done, files)) break;
         // Files may come and go meanwhile.
@@ -244,18 +247,23 @@ void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
         if (n < 0) continue;
         PictureItem turned = view[n];
         turned.ReadUpright();
+        const Orientation before = turned.GetOrientation();
         turned.ChangeOrientation(turn.rotation, turn.mirrorH, turn.mirrorV);
         const bool isFile = isJpeg(turned);
         done += isFile;
         // Where the file must stay as it is, the turn waits until the picture is opened.
         const bool isFileTurned = isFile && TurnUnusedPicture(path, turned.GetOrientation());
         ShowTurned(turned, isFileTurned);
+        if (!isFileTurned && !turned.waitsForCopy)
+            turnedPictures.push_back({path, before, turned.GetOrientation()});
         if (!isFileTurned) continue;
         turnedFiles.push_back(path);
         m_magnifier->Forget(path);
         m_preview->Forget(path);
     }
     FollowTurnedFiles(gPreferenceFile, turnedFiles);
+    FollowTurnedPictures(turnedPictures);
+    RefreshJobWindow();
     SaveKeptTurns();
     ShowSelectedLarge();
 }

@@ -23,6 +23,7 @@
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/settings_sets.h"
@@ -833,6 +834,43 @@ TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
         EXPECT_EQ(job.entries[2].OwnName(), "Typed");
         EXPECT_EQ(job.entries[2].Status(), JobStatus::kDone);
     }
+}
+
+TEST_F(JobRunTest, WritesPicturesAsTheLightTableHasTurnedThem) {
+    const OrientationChoice clockwise{.rotation = 1}, mirrored{.mirrorH = true};
+    const auto write = [](Job job) {
+        const auto plan = PlanJob(job, ChooseAllEntries(job));
+        EXPECT_EQ(plan.size(), 1) << "the others are as they were written";
+        EXPECT_TRUE(RunJobEntries(job, plan));
+        return test::ReadUndated(plan[0].path);
+    };
+    Open("third.tif");
+    FrameSettings& frame = CurrentFrame();
+    frame.frameRect.x += frame.frameRect.width / 4;
+    frame.frameRect.width /= 2;
+    frame.unrotatedRect = frame.rotationBaseRect = frame.frameRect;
+    Job job = MakeJob();
+    SetEntryOrientation(AddEntry(job, MakeEntry(frame, JobEntryKind::kFile)), clockwise);
+    const std::string turned = write(job);
+
+    gJob = MakeJob();
+    AddEntry(*gJob, MakeEntry(frame, JobEntryKind::kFile));
+    SetEntryOrientation(AddEntry(*gJob, MakeEntry(frame, JobEntryKind::kFile)), mirrored);
+    AddEntry(*gJob, MakeDroppedEntry(frame, File("first.tif")));
+    const std::string lying = write({.output = gJob->output, .entries = {gJob->entries[0]}});
+    for (JobEntry& entry : gJob->entries) entry.settings.status = JobStatus::kDone;
+    ASSERT_TRUE(SaveJob(*gJob, "Wedding"));
+    const Orientation now = ReduceOrientation(clockwise);
+    FollowTurnedPictures({{File("third.tif"), {}, now}});
+    EXPECT_FALSE(HasNewerFile(*gJob));
+    const auto saved = OpenJob("Wedding", {});
+    ASSERT_TRUE(saved);
+    for (const Job& one : {*gJob, *saved}) {
+        EXPECT_TRUE(write(one) == turned);
+        EXPECT_EQ(GetFrameOrientationChoice(one.entries[1].Frame()), mirrored) << "in the job";
+    }
+    FollowTurnedPictures({{File("third.tif"), now, {}}});
+    EXPECT_TRUE(write(*gJob) == lying);
 }
 
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {

@@ -17,6 +17,8 @@
 #include "dialogs/search.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/job.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
@@ -499,6 +501,27 @@ TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
     rename(kAlbum, {300 * scale, 100 * scale}, kAlbumMenu);
     expectColors(grid, AlbumFolder(), 1);
     EXPECT_EQ(Stored("1.tif") + Stored("2.tif") + Stored("3.tif"), "0.tif/01.tif/02.tif/0");
+}
+
+// Who sees there that a picture lies on its side expects it upright in the finished files.
+TEST_F(LightTableTest, TurnsThePicturesOfJobsToo) {
+    const std::string folder = Folder() + "/camera";
+    fs::create_directory(folder);
+    gJob = MakeNewJob();
+    for (const char* const name : {"/0.jpg", "/1.jpg"}) {
+        fs::copy(ResourceFolder() + "/images/sample.jpg", folder + name);
+        AddEntry(*gJob, MakeDroppedEntry({}, folder + name));
+    }
+    ReopenAt(folder);
+    EXPECT_TRUE(test::PumpUntil(
+        [] { return GetLightTableWindow()->Overview().MissingThumbnails().empty(); }));
+    Click(kOverview, Cell(1));
+    for (const int turns : {1, 2, 3, 0}) {
+        test::Click(Item(kRotateTool));
+        EXPECT_EQ(gJob->entries[1].Frame().rotation, turns);
+        EXPECT_EQ(gJob->entries[0].Frame().rotation, 0);
+    }
+    gJob.reset();
 }
 
 // What was read before the names changed may arrive afterwards.

@@ -1,11 +1,19 @@
 #include "engine/batch/jobs/job_entry.h"
 
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/frame_orientation.h"
 
 namespace qm {
 
 std::string JobEntry::OwnName() const {
     return Frame().hasOwnName ? LoadText(Frame().outputName) : std::string();
+}
+
+void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice) {
+    SetFrameOrientation(entry.Frame(), choice);
+    entry.settings.mirrorH = choice.mirrorH;
+    entry.settings.mirrorV = choice.mirrorV;
+    entry.settings.rotation = static_cast<int16_t>(choice.rotation);
 }
 
 }  // namespace qm

@@ -10,6 +10,7 @@
 #include <type_traits>
 
 #include "engine/frames/frame_settings.h"
+#include "engine/image/orientation.h"
 #include "engine/image/packed_bitmap.h"
 #include "engine/settings/image_options.h"
 
@@ -128,5 +129,8 @@ struct JobEntry {
     // Empty without one.
     std::string OwnName() const;
 };
+
+// Of the frame and of the preview that it is edited on.
+void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice);
 
 }  // namespace qm

@@ -10,11 +10,15 @@
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_uses.h"
+#include "engine/image/orientation_choice.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/rename_follower.h"
@@ -71,14 +75,17 @@ const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
     return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
 });
 
-// A file that is named after its picture must show whom that name means now. One that was written
-// before doesn't.
+// The file that was written before doesn't show what the entry says now.
+void WriteAgain(JobEntry& entry) {
+    if (entry.Status() == JobStatus::kDone) entry.settings.status = JobStatus::kWaiting;
+}
+
+// A file that is named after its picture must show whom that name means now.
 void MoveEntry(JobEntry& entry, const std::string& path) {
     const std::string name = entry.OwnName();
     FollowPictureName(entry.Frame(), SplitPath(entry.path).name, SplitPath(path).name);
     entry.path = path;
-    if (entry.OwnName() != name && entry.Status() == JobStatus::kDone)
-        entry.settings.status = JobStatus::kWaiting;
+    if (entry.OwnName() != name) WriteAgain(entry);
 }
 
 // Whether any of them has its picture elsewhere now.
@@ -97,23 +104,40 @@ bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed)
     return hasMoved;
 }
 
-void FollowPicturesOfFile(const std::string& name, const RenamedPaths& renamed) {
+bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
+    if (GetFrameOrientation(entry.Frame()) != picture.before ||
+        !MayBePhotographOf(entry, picture.path))
+        return false;
+    SetEntryOrientation(entry, ChooseOrientation(picture.now));
+    ReorientThumbnail(picture.before, entry);
+    WriteAgain(entry);
+    return true;
+}
+
+// Answers whether it has changed any.
+using ChangeEntries = std::function<bool(std::vector<JobEntry>& entries)>;
+
+void ChangeSavedJob(const std::string& name, const ChangeEntries& change) {
     const std::string path = FindJobFile(name);
     const auto bytes = ReadWholeFile(path);
     auto job =
         bytes ? DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()}) : std::nullopt;
-    if (!job || !FollowPictures(job->entries, renamed)) return;
+    if (!job || !change(job->entries)) return;
     const bool isOpen = gJob && gJob->isSaved && gJob->name == name && !HasNewerFile(*gJob);
     if (!SaveFileAtomically(path, EncodeJob(*job)))
-        GetErrorLog().WriteErrorLog("JobsFolder FollowPictures failed: " + path);
+        GetErrorLog().WriteErrorLog("JobsFolder ChangeSavedJob failed: " + path);
     if (isOpen) gJob->file = GetFileStatus(path).value_or(FileStatus{});
 }
 
-const RenameFollower kJobPictures([](const RenamedPaths& renamed) {
-    if (gJob) FollowPictures(gJob->entries, renamed);
+void ChangeAllJobs(const ChangeEntries& change) {
+    if (gJob) change(gJob->entries);
     for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
-        if (entry.status.isFolder) FollowPicturesOfFile(entry.name, renamed);
+        if (entry.status.isFolder) ChangeSavedJob(entry.name, change);
     }
+}
+
+const RenameFollower kJobPictures([](const RenamedPaths& renamed) {
+    ChangeAllJobs([&](std::vector<JobEntry>& entries) { return FollowPictures(entries, renamed); });
 });
 
 // What a stop has left, and this run couldn't read or doesn't show, stays under a name of its own.
@@ -261,6 +285,21 @@ bool IsPictureInJobs(const std::string& path) {
         isFound |= entry.HasFile() && (entry.path == path || AreSameFile(entry.path, path));
     });
     return isFound || !unreadable.empty();
+}
+
+void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
+    if (pictures.empty()) return;
+    std::map<std::string, const TurnedPicture*> byPath;
+    for (const TurnedPicture& picture : pictures)
+        byPath[picture.path] = byPath[FollowFolderLinks(picture.path)] = &picture;
+    ChangeAllJobs([&](std::vector<JobEntry>& entries) {
+        bool hasTurned = false;
+        for (JobEntry& entry : entries) {
+            const auto picture = entry.HasFile() ? byPath.find(entry.path) : byPath.end();
+            if (picture != byPath.end()) hasTurned |= FollowTurn(entry, *picture->second);
+        }
+        return hasTurned;
+    });
 }
 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {

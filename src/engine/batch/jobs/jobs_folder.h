@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/batch/jobs/job.h"
+#include "engine/image/orientation.h"
 
 namespace qm {
 
@@ -36,6 +37,15 @@ std::optional<Job> FindUnsavedJob();
 
 // Also where a job can't be read.
 bool IsPictureInJobs(const std::string& path);
+
+// One that a person has turned on the light table while its file stayed as it is.
+struct TurnedPicture {
+    std::string path;
+    Orientation before, now;  // of the pixels as they lie in the file
+};
+// In the open job and all saved ones. Entries that stood otherwise than their picture were turned
+// by themselves: they stay so.
+void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures);
 
 // What becomes of an entry whose picture isn't where it was.
 struct MissingPicture {

@@ -120,11 +120,7 @@ ImageError AddDroppedFile(Job& job, const std::string& path, std::optional<Orien
         return error == kReadFailed ? kCannotOpenImageFile : error;
     }
     JobEntry entry = MakeDroppedEntry(MakeFileFrame(image, options), image.path);
-    const OrientationChoice orientation = turn ? ChooseOrientation(*turn) : image.upright;
-    SetFrameOrientation(entry.Frame(), orientation);
-    entry.settings.mirrorH = orientation.mirrorH;
-    entry.settings.mirrorV = orientation.mirrorV;
-    entry.settings.rotation = static_cast<int16_t>(orientation.rotation);
+    SetEntryOrientation(entry, turn ? ChooseOrientation(*turn) : image.upright);
     TakeOptions(options, entry);
     AddEntry(job, std::move(entry));
     return kNoImageError;
