@@ -208,6 +208,11 @@ void AverageChannelTones(const FrameSettings& frame) {
     master.logarithmicMiddle = 2 * logarithmic >= count ? 1 : 0;
 }
 
+std::span<ToneChannelBlock> TonesInUse(FrameSettings& frame) {
+    const std::span blocks(frame.toneBlocks);
+    return frame.imageKind == kColorImageKind ? blocks.subspan(kRedTone) : blocks.first(1);
+}
+
 ToneChannelBlock ConvertOldToneRecord(std::span<const uint8_t, kOldToneRecordSize> record) {
     ToneChannelBlock block;
     auto* bytes = reinterpret_cast<uint8_t*>(&block);

@@ -40,6 +40,9 @@ void AverageChannelTones(const FrameSettings& frame);
 // Carries the change from `previous` to the master tone record into the selected channels.
 void ApplyMasterToneToChannels(const ToneChannelBlock& previous, FrameSettings& frame);
 
+// Those of red, green and blue, or the one of a grey frame.
+std::span<ToneChannelBlock> TonesInUse(FrameSettings& frame);
+
 // The block of one channel from a gradation or frame record of the older layout.
 constexpr size_t kOldToneRecordSize = 64;  // as much as is read of it
 ToneChannelBlock ConvertOldToneRecord(std::span<const uint8_t, kOldToneRecordSize> record);

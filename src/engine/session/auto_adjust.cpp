@@ -119,11 +119,6 @@ void ResetAutoValuesOf(ToneChannelBlock& block) {
     if (GetAutoContrastForOriginal() != 0) block.contrast = 0;
 }
 
-std::span<ToneChannelBlock> ChannelsOf(FrameSettings& frame) {
-    const std::span blocks(frame.toneBlocks);
-    return frame.imageKind == kColorImageKind ? blocks.subspan(kRedTone) : blocks.first(1);
-}
-
 // The size in which the preview was shown last, but no more than the picture has.
 SIZE FindMeasuredSize() {
     SIZE size = kMeasuredSize;
@@ -204,7 +199,7 @@ std::optional<HueColorfulness> MeasureHueSectorColorfulness(FrameSettings frame)
 void ResetAutoValues() {
     FrameSettings& frame = CurrentFrame();
     ResetAutoValuesOf(WritableMasterToneRecord());
-    for (ToneChannelBlock& block : ChannelsOf(frame)) ResetAutoValuesOf(block);
+    for (ToneChannelBlock& block : TonesInUse(frame)) ResetAutoValuesOf(block);
     if (gGeneralSettings.autoUseACR) frame.globalColorValues = {};
     ShowAdjusted(frame);
 }

@@ -1017,6 +1017,47 @@ TEST_F(JobRunTest, CopiesTheWholePictureAsTheWhole) {
     }
 }
 
+// Grey scans among colour ones: nobody would see that a file has lost its black and white point.
+TEST_F(JobRunTest, TakesTonesFromColorToGreyAndBack) {
+    Open("first.tif");
+    using Shadows = std::array<int16_t, 4>;
+    const auto addEntry = [](int32_t kind, const Shadows& shadows) {
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+        entry.Frame().imageKind = kind;
+        for (size_t i = 0; i < shadows.size(); ++i)
+            entry.Frame().toneBlocks[i].shadowPoint = shadows[i];
+        return entry;
+    };
+    const auto copy = [](EntryGroup group, const JobEntry& from, JobEntry& to) {
+        EntryGroupChoice choice;
+        choice.Set(group, true);
+        CopyEntryGroups(choice, from, to);
+        Shadows shadows;
+        std::ranges::transform(to.Frame().toneBlocks, shadows.begin(),
+                               &ToneChannelBlock::shadowPoint);
+        return shadows;
+    };
+    const JobEntry grey = addEntry(0, {30}), color = addEntry(kColorImageKind, {0, 41, 42, 43});
+
+    JobEntry scan = grey;
+    EXPECT_EQ(copy(EntryGroup::kImageMode, color, scan), (Shadows{30, 30, 30, 30}));
+    EXPECT_TRUE(scan.Frame().rangesChanged) << "the list shows it";
+    scan = color;
+    EXPECT_EQ(copy(EntryGroup::kImageMode, grey, scan), (Shadows{42, 41, 42, 43}));
+    EXPECT_EQ(copy(EntryGroup::kImageMode, color, scan), (Shadows{42, 41, 42, 43}));
+    scan = addEntry(0, {30, 1, 2, 3});
+    EXPECT_EQ(copy(EntryGroup::kImageMode, color, scan), (Shadows{30, 1, 2, 3})) << "has its own";
+    scan = grey;
+    for (ToneChannelBlock& block : scan.Frame().toneBlocks) block.contrast = 20;  // a curve file
+    EXPECT_EQ(copy(EntryGroup::kImageMode, color, scan), (Shadows{30, 30, 30, 30}));
+    EXPECT_EQ(scan.Frame().toneBlocks[kBlueTone].contrast, 20);
+
+    scan = grey;
+    EXPECT_EQ(copy(EntryGroup::kGradation, color, scan), (Shadows{42, 41, 42, 43}));
+    scan = color;
+    EXPECT_EQ(copy(EntryGroup::kGradation, grey, scan), (Shadows{30, 30, 30, 30}));
+}
+
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     Open("first.tif");
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);

@@ -156,6 +156,27 @@ TEST_F(JobWindowTest, ASettingGivesDroppedPicturesTheSizeThatPeopleChose) {
     });
 }
 
+TEST_F(JobWindowTest, ASettingFromAColorPictureGivesGreyScansItsTones) {
+    const std::string scan = m_home.Folder().File("grey.tif");
+    test::WriteTiff(scan, test::TestPicture(40, 30, 1, 8), 300);
+    RunSession([&](HWND) {
+        FrameSettings set = CurrentFrame();
+        for (ToneChannelBlock& block : std::span(set.toneBlocks).subspan(kRedTone))
+            block.contrast = 20;
+        ASSERT_TRUE(SaveSettingsSet(gPreferenceFile, "Letters", set, DescribeFramedPicture()));
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) {
+            test::ChooseEntry(dialog, dialogs::processing_options::kSettings, 2);
+            test::ClickItem(dialog, IDOK);
+        });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {scan}}, *gJob));
+        const FrameSettings& frame = gJob->entries.back().Frame();
+        EXPECT_NE(frame.imageKind, kColorImageKind);
+        EXPECT_EQ(frame.toneBlocks[kMasterTone].contrast, 20);
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
     RunSession([](HWND) {
         OpenWithEntries();

@@ -16,6 +16,7 @@
 #include "engine/settings/units.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
+#include "engine/tone/image_kind.h"
 
 namespace qm {
 namespace {
@@ -123,7 +124,9 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
     const FrameSettings& frame = from.frame;
     switch (group) {
         case EntryGroup::kImageMode:
-            return Copy(frame, to.frame, &F::imageKind, &F::bitsPerChannel, &F::hdrOutput);
+            ChangeImageKind(to.frame, frame.imageKind);
+            Copy(frame, to.frame, &F::bitsPerChannel, &F::hdrOutput);
+            return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kFilter:
             return CopySharpenSettings(frame, to.frame);
         case EntryGroup::kScale:
@@ -141,7 +144,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             CopyOptions(from, to, &ImageOptions::masks);
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kGradation:
-            Copy(frame, to.frame, &F::toneBlocks);
+            CopyTones(frame, to.frame);
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kAutoAdjust:
             to.extras.adjusts = from.extras.adjusts;

@@ -30,6 +30,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/session_job.h"
+#include "engine/tone/image_kind.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_thumbnails.h"
@@ -105,7 +106,7 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
     KeepSourcePixels(frame, source);
     const int bits = image.isDeep ? 16 : info.bitsPerSample < 8 ? 1 : 8;
     frame.bitsPerChannel = static_cast<uint8_t>(std::min<int>(frame.bitsPerChannel, bits));
-    if (info.channels == 1) frame.imageKind = 0;
+    if (info.channels == 1) ChangeImageKind(frame, 0);
     return frame;
 }
 
