@@ -14,6 +14,7 @@
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/photographs.h"
 #include "engine/batch/series_order.h"
+#include "engine/formats/file_kinds.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -86,19 +87,27 @@ std::set<std::string> ListTakenNames(const std::string& folder,
 // Their paths in capitals, which many disks don't tell apart.
 using Paths = std::set<std::string>;
 
-// What lies beside the files of a series and isn't one of them.
+// What lies beside the files of a series and isn't one of them. Other photographs are also there
+// without their extension.
 Paths ListOtherFiles(const std::vector<std::string>& files) {
     Paths own, folders, others;
     for (const std::string& file : files) {
         own.insert(ToUpperAscii(file));
         folders.insert(SplitPath(file).folder);
+        // It goes along.
+        if (HasFileExtension(file, "raw"))
+            own.insert(ToUpperAscii(GetPhotographKey(file)) + ".JPG");
     }
     for (const std::string& folder : folders) {
         std::error_code error;
         std::filesystem::directory_iterator entry(folder, error);
         for (; !error && entry != std::filesystem::directory_iterator(); entry.increment(error)) {
             const std::string path = ToUpperAscii(folder + entry->path().filename().string());
-            if (!own.contains(path)) others.insert(path);
+            if (own.contains(path)) continue;
+            others.insert(path);
+            const FileKind kind = ImageFileKindByName(path);
+            if (kind == FileKind::kJpeg || kind == FileKind::kCameraRaw)
+                others.insert(GetPhotographKey(path));
         }
     }
     return others;
@@ -114,7 +123,11 @@ std::vector<std::string> NameSeries(const std::vector<std::string>& files, NewNa
         const std::string folder = SplitPath(file).folder;
         PhotographFiles& photograph = photographs.Of(file);
         const auto isTaken = [&](const std::string& name) {
-            return photographs.IsKeptForOthers(file, name) ||
+            // A new number beside it would make two photographs look like one.
+            const std::string key = GetPhotographKey(folder + name);
+            const bool isNumberTaken = names.CountsOn() && key != GetPhotographKey(file) &&
+                                       taken.contains(ToUpperAscii(key));
+            return isNumberTaken || photographs.IsKeptForOthers(file, name) ||
                    std::ranges::any_of(photograph.waiting, [&](const std::string& other) {
                        return taken.contains(ToUpperAscii(folder + SplitPath(name).name +
                                                           SplitPath(other).extension));

@@ -208,6 +208,13 @@ TEST_F(MoveAndRenameTest, NumbersLeadNoRawFileToTheJpegFileOfAnotherPhotograph) 
               (Names{"Wild_00.JPG", "Wild_01.JPG"}));
     EXPECT_EQ(NamesOf(Run(second, "%nWWild_%Ix02-0-01", FileAction::kMove)),
               (Names{"Wild_02.CRW", "Wild_03.CRW", "Wild_03.JPG"}));
+
+    // All of them lie in one folder already.
+    const Names third{Write("target/IMG_5.JPG"), Write("target/IMG_6.JPG")};
+    EXPECT_EQ(NamesOf(Run(third, "%nWWild_%Ix02-2-01")), (Names{"Wild_04.JPG", "Wild_05.JPG"}));
+    const std::string raw = Write("target/IMG_7.CRW");
+    Write("target/IMG_7.JPG");
+    EXPECT_EQ(NamesOf(Run({raw}, "%nWIMG_%Ix01-7-01")), Names{"IMG_7.CRW"}) << "its own";
 }
 
 TEST_F(MoveAndRenameTest, TakesCompanionsAlongAndReplacesNone) {
