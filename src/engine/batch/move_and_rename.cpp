@@ -196,6 +196,7 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     std::vector<SeriesStep> series;
     Photographs photographs;
     std::set<std::string> taken;
+    std::map<std::string, int64_t> numbers;  // the next ones, since thousands may want one name
     if (staysInFolder) {
         series = PlanSeries(files, names);
     } else {
@@ -230,7 +231,8 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
             return !result.wasCancelled;
         };
         std::string name = wanted;
-        for (int64_t number = 0; !name.empty(); ++number) {
+        int64_t& number = numbers[wanted];
+        while (!name.empty()) {
             const std::string path = start + name;
             const bool isMove = settings.action != FileAction::kCopy;
             const bool isTaken =
@@ -247,7 +249,7 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
                 return path;
             }
             if (moved == MoveResult::Failed) break;
-            name = names.NextFree(file, wanted, number);
+            name = names.NextFree(file, wanted, number++);
             if (!IsPlainFileName(name)) break;
         }
         return {};
