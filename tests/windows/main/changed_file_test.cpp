@@ -61,6 +61,7 @@ class ChangedFileTest : public MainWindowTest {
     // Nothing when the entry was refused.
     static std::optional<std::vector<uint8_t>> RunSavedJob() {
         auto job = OpenJob("Job", {});
+        SetEntryOrientation(job->entries.front(), {});  // the light table may have turned it
         const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job));
         EXPECT_TRUE(RunJobEntries(*job, plan));
         if (job->entries.front().Status() == JobStatus::kFailed) return {};
@@ -72,8 +73,11 @@ class ChangedFileTest : public MainWindowTest {
 void TurnOnLightTable(int tool, int times = 1) {
     ShowLightTable();
     const LightTableWindow* const table = GetLightTableWindow();
-    ASSERT_TRUE(test::PumpUntil([&] { return table->Overview().MissingThumbnails().empty(); }));
-    ASSERT_EQ(table->Overview().Count(), 1);
+    ASSERT_TRUE(test::PumpUntil([&] {
+        const PictureView& pictures = table->Overview();
+        return pictures.Count() == 1 && GetFileStatus(pictures[0].path) &&
+               pictures.MissingThumbnails().empty();
+    }));
     test::Key(GetDlgItem(table->Window(), dialogs::light_table::kOverview), 'A', MK_CONTROL);
     for (int i = 0; i < times; ++i) test::Click(GetDlgItem(table->Window(), tool));
     ToggleLightTable();
