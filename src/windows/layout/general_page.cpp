@@ -175,7 +175,10 @@ void LayoutGeneralPage::ShowFrame() {
 }
 
 void LayoutGeneralPage::ShowPicture(const std::string& path) {
-    if (std::exchange(m_shownPicture, path) == path) return;
+    const FileMark file = GetFileMark(path);
+    if (path == m_shownPicture && file == m_shownFile) return;
+    m_shownPicture = path;
+    m_shownFile = file;
     DrawPicture();
 }
 

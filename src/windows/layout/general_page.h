@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/color/profile_folders.h"
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/controls/number_fields.h"
@@ -77,6 +78,7 @@ class LayoutGeneralPage : public DialogPanelBase {
     int m_typed = 0;    // the field that waits until the person has typed it
     bool m_isSliding = false;
     std::string m_shownPicture;
+    FileMark m_shownFile;                // as it was then
     mutable std::string m_resolutionOf;  // the picture with `m_ownResolution`
     mutable double m_ownResolution = 300;
     std::vector<InstalledProfile> m_printerProfiles;

@@ -198,7 +198,7 @@ bool OpenLayout::IsProofed() const {
 
 // --- Pictures -------------------------------------------------------------------------------
 
-std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::string>& paths) const {
+std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::string>& paths) {
     std::vector<PlacedPicture> pictures;
     for (const std::string& path : paths) {
         std::optional<PlacedPicture> picture = ReadPlacedPicture(path);
@@ -206,6 +206,7 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
         if (m_findTurn) picture->upright = m_findTurn(path).value_or(picture->upright);
         pictures.push_back(std::move(*picture));
     }
+    FollowChangedFiles();  // the page may still show those of another memory card
     return pictures;
 }
 

@@ -113,8 +113,9 @@ class OpenLayout {
 
     // --- Pictures ---------------------------------------------------------------------------
 
-    // Leaves out files that are no pictures.
-    std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths) const;
+    // For the pages, which then show these files as they are now. Leaves out files that are no
+    // pictures.
+    std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths);
     PlacingRules MakePlacingRules();
     // Shows changed files as they are now. Pictures keep their proportions when these have got
     // others.

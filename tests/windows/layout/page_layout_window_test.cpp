@@ -44,6 +44,13 @@ namespace {
 
 constexpr int kTimeTaken = 36867;
 
+HWND WindowOf(int dialog) {
+    for (const HWND window : TopLevelWindows()) {
+        if (GetDialogId(window) == dialog) return window;
+    }
+    return HWND();
+}
+
 // The page window without its panel.
 class PageWindowTest : public testing::Test {
  protected:
@@ -120,6 +127,11 @@ class PageWindowTest : public testing::Test {
         const uint32_t number = AppendFrame(m_open->layout, frame);
         m_open->changed();
         return number;
+    }
+    void WriteGrey(uint8_t level) const {
+        test::TestPicture picture(300, 200, 3, 8);
+        std::ranges::fill(picture.samples, level);
+        test::WriteTiff(m_picture, picture);
     }
     const LayoutFrame& Frame(uint32_t number) const { return *m_open->layout.FindFrame(number); }
 
@@ -594,17 +606,27 @@ TEST_F(PageWindowTest, ShowsAPictureThatAnotherProgramHasChanged) {
         const HBITMAP bitmap = m_open->pictures->Find(m_picture);
         return bitmap ? GetBitmapPixels(bitmap).rows[0] & 0xFF : 0x100;
     };
-    const auto write = [&](uint16_t level) {
-        test::TestPicture picture(300, 200, 3, 8);
-        std::ranges::fill(picture.samples, level);
-        test::WriteTiff(m_picture, picture);
-    };
-    write(0);
+    WriteGrey(0);
     Add({20, 20, 60, 40});
     ASSERT_TRUE(test::PumpUntil([&] { return shown() == 0; }));
-    write(255);
+    WriteGrey(255);
     SendMessage(m_window->Window(), WM_ACTIVATEAPP, 1);
     EXPECT_TRUE(test::PumpUntil([&] { return shown() == 255; }));
+
+    // Another memory card takes the place of the first one while nobody leaves the program.
+    m_open->Edit([&] { m_open->layout.frames.clear(); });
+    WriteGrey(0);
+    RECT page;
+    GetWindowRect(Item(kPage), &page);
+    POINT point{page.left + 20, page.top + 20};
+    ScreenToClient(m_window->Window(), &point);
+    test::DropOn(m_window->Window(), point, {FilesTransfer({m_picture})});
+    ASSERT_EQ(m_open->layout.frames.size(), 1u);
+    EXPECT_TRUE(test::PumpUntil([&] { return shown() == 0; })) << "what will be printed";
+    EXPECT_TRUE(m_open->ConfirmPictures()) << "without a question";
+    WriteGrey(255);
+    test::AnswerAlert(IDNO);
+    EXPECT_FALSE(m_open->ConfirmPictures()) << "the next card";
 }
 
 // Memory cards of a camera appear at the same place, and so do their pictures. Other folders take
@@ -835,16 +857,10 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
     TearDown();
     ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
     WritableGeneralSettings().generalMeasureUnits = 1;  // centimetres
-    const auto windowOf = [](int dialog) {
-        for (const HWND window : TopLevelWindows()) {
-            if (GetDialogId(window) == dialog) return window;
-        }
-        return HWND();
-    };
     for (int run = 0; run < 2; ++run) {
         test::WhenModal([&](HWND) {
             ASSERT_TRUE(IsLayoutWindowOpen());
-            const HWND window = windowOf(kDialog), panel = windowOf(dialogs::layout_panel::kDialog);
+            const HWND window = WindowOf(kDialog), panel = WindowOf(dialogs::layout_panel::kDialog);
             if (run == 0) {
                 RECT page;
                 GetWindowRect(GetDlgItem(window, kPage), &page);
@@ -869,6 +885,36 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
         EXPECT_DOUBLE_EQ(stored->frames[0].pageRectMm.width, 90);
         EXPECT_DOUBLE_EQ(stored->frames[0].pageRectMm.height, 60);
     }
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
+}
+
+TEST_F(PageWindowTest, TheListShowsThePictureThatHasTheNameNow) {
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    test::WhenModal([&](HWND window) {
+        HWND list, picture;
+        for (const HWND control : ChildWindows(WindowOf(dialogs::layout_panel::kDialog))) {
+            const int id = GetDlgCtrlID(control);
+            if (id == dialogs::layout_general_page::kPictureList) list = control;
+            if (id == dialogs::layout_general_page::kPicture) picture = control;
+        }
+        RECT place;
+        GetClientRect(picture, &place);
+        const POINT first{40, 10};
+        POINT onScreen = first;
+        ClientToScreen(list, &onScreen);
+        for (const uint8_t level : {0, 255}) {
+            WriteGrey(level);
+            test::Script({{onScreen}});  // the button is up at the next look
+            test::Click(list, first);
+            test::Script({});
+            test::Pump();
+            EXPECT_EQ(test::PixelOf(picture, {place.right / 2, place.bottom / 2}),
+                      RGB(level, level, level));
+        }
+        SendCommand(window, IDCANCEL);
+    });
+    OpenPageLayoutWindow({}, {.folder = m_temp.File("")});
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
