@@ -62,6 +62,7 @@ enum TiffTag : uint16_t {
     kTagSampleFormat = 339,
     kTagJpegOffset = 513,
     kTagJpegLength = 514,
+    kTagExposureTime = 33434,
     kTagIptc = 33723,
     kTagImageResources = 34377,
     kTagExifIfd = 34665,

@@ -78,14 +78,12 @@ std::vector<uint8_t> EncodeFrameSet(const FrameList& frames) {
 }
 
 FramedPicture ReadPictureOfFrameSet(const ResourceFile& store, FourCharCode type, int32_t id) {
-    FramedPicture picture;
-    ReadResourceRecord(store, PictureType(type), id, picture);
-    return picture;
+    return ReadPictureOfSet(store, PictureType(type), id);
 }
 
 bool StorePictureOfFrameSet(ResourceFile& store, FourCharCode type, int32_t id,
                             const FramedPicture& picture) {
-    return AddResource(store, PictureType(type), id, RecordBytes(picture), "");
+    return StorePictureOfSet(store, PictureType(type), id, picture);
 }
 
 std::string ProposeFrameSetName(const ResourceFile& store, FourCharCode type) {

@@ -67,7 +67,7 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
     ResourceBatch batch(store);
     const bool isStored = RememberNumber(store, kSettingsSetType, id) &&
                           AddResource(store, kSettingsSetType, id, RecordBytes(frame), name) &&
-                          AddResource(store, kPictureOfSetType, id, RecordBytes(picture), "") &&
+                          StorePictureOfSet(store, kPictureOfSetType, id, picture) &&
                           batch.Commit();
     return isStored ? std::optional(id) : std::nullopt;
 }
@@ -98,9 +98,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
 }
 
 FramedPicture ReadPictureOfSettingsSet(const ResourceFile& store, int32_t id) {
-    FramedPicture picture;
-    ReadResourceRecord(store, kPictureOfSetType, id, picture);
-    return picture;
+    return ReadPictureOfSet(store, kPictureOfSetType, id);
 }
 
 }  // namespace qm

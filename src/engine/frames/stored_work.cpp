@@ -20,6 +20,8 @@ constexpr int32_t kDevelopmentId = 128;
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
 constexpr int32_t kPictureId = 128;  // `picture_record.h` has the others
 constexpr int16_t kFurtherKinds = 10;
+// The name of the record beside a set. Older programs read no name, and no longer record.
+constexpr std::string_view kPhotographName = "photograph";
 
 bool IsFrameOfSomeKind(FourCharCode type) {
     if (type == GetFrameListType({}) || type == GetFrameListType({.transparent = true}))
@@ -31,7 +33,7 @@ bool IsFrameOfSomeKind(FourCharCode type) {
     return false;
 }
 
-static_assert(sizeof(FramedPicture) == 16);  // as it is stored
+static_assert(sizeof(PictureExtent) == 16);  // as it is stored
 
 struct Stretching {
     double x = 1;
@@ -139,7 +141,7 @@ bool StretchStoredCloning(ResourceFile& store, const Stretching& stretching) {
 bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
     if (!store.IsOpen() || picture.xResolution <= 0 || picture.yResolution <= 0) return false;
     FramedPicture before;
-    const bool isKnown = ReadResourceRecord(store, kPictureType, kPictureId, before);
+    const bool isKnown = ReadResourceRecord<PictureExtent>(store, kPictureType, kPictureId, before);
     if (isKnown && before == picture) return true;
     ResourceBatch batch(store);
     if (isKnown) {
@@ -149,12 +151,13 @@ bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
             (stretching && !StretchStoredCloning(store, *stretching)))
             return false;
     }
-    return AddResource(store, kPictureType, kPictureId, RecordBytes(picture), "") && batch.Commit();
+    return AddResource(store, kPictureType, kPictureId, RecordBytes<PictureExtent>(picture), "") &&
+           batch.Commit();
 }
 
 bool HaveFramesLostTheirPlace(const ResourceFile& store, const FramedPicture& picture) {
     FramedPicture before;
-    if (!ReadResourceRecord(store, kPictureType, kPictureId, before) ||
+    if (!ReadResourceRecord<PictureExtent>(store, kPictureType, kPictureId, before) ||
         HasSameProportions(before, picture))
         return false;
     bool isLost = false;
@@ -186,6 +189,7 @@ void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
 bool HasRealInches(const FramedPicture& picture) {
     constexpr int kCoarse = 100;     // pixels per inch
     constexpr double kLarge = 17.5;  // inches, the bed of large scanners
+    if (picture.isPhotograph) return false;
     return picture.xResolution >= kCoarse || LongSide(picture) <= kLarge;
 }
 
@@ -203,6 +207,18 @@ void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeO
             ResetFrameRect(frame, whole.width, whole.height);
         }
     }
+}
+
+bool StorePictureOfSet(ResourceFile& store, FourCharCode type, int32_t id,
+                       const FramedPicture& picture) {
+    return AddResource(store, type, id, RecordBytes<PictureExtent>(picture),
+                       picture.isPhotograph ? kPhotographName : "");
+}
+
+FramedPicture ReadPictureOfSet(const ResourceFile& store, FourCharCode type, int32_t id) {
+    PictureExtent extent;
+    ReadResourceRecord(store, type, id, extent);
+    return {extent, GetResourceName(store, type, id) == kPhotographName};
 }
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {

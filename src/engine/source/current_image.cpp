@@ -16,6 +16,7 @@
 #include "engine/film/film_stores.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/formats/tiff_types.h"
 #include "engine/formats/unopened_file.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -88,6 +89,12 @@ ColorProfile ReadProfile(ImageReader& reader, int channels) {
     return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
 }
 
+// Scanners note a make, a model and a date as well, but no exposure time. The resolution of camera
+// raw pictures is one that the program gives them.
+bool IsPhotograph(ImageReader& reader) {
+    return reader.IsCameraRaw() || reader.GetTag(kTagExifIfd, kTagExposureTime);
+}
+
 CurrentImage gImage;
 
 }  // namespace
@@ -98,8 +105,9 @@ CurrentImage& WritableCurrentImage() { return gImage; }
 
 FramedPicture DescribeFramedPicture(const CurrentImage& image) {
     const ImageInfo& info = image.info.info;
-    return {info.width, info.height, static_cast<int32_t>(info.xResolution),
-            static_cast<int32_t>(info.yResolution)};
+    return {{info.width, info.height, static_cast<int32_t>(info.xResolution),
+             static_cast<int32_t>(info.yResolution)},
+            image.isPhotograph};
 }
 
 ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadDepth depth) {
@@ -122,6 +130,7 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
     RepairResolutions(info);
     found.isDeep = reader->HasDeepSamples();
     found.isCameraRaw = reader->IsCameraRaw();
+    found.isPhotograph = IsPhotograph(*reader);
     if (const RawFileIdentity* const raw = reader->GetCameraRawInfo()) found.raw = *raw;
     found.storedScan = reader->GetStoredScan();
     found.hasInfrared = found.storedScan.hasInfrared;

@@ -34,6 +34,8 @@ struct CurrentImage {
     bool isDeep = false;  // more than 8 bits a sample
     bool isCameraRaw = false;
     RawFileIdentity raw;  // of camera raw files
+    // As the file says; many photographs have lost their tags.
+    bool isPhotograph = false;
     // The program makes its colours itself (`source/raw_development.h`).
     bool isRawCameraKnown = false;
     bool hasInfrared = false;

@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <map>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_picture.h"
 #include "engine/color/standard_profiles.h"
@@ -471,6 +473,55 @@ TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
     EXPECT_EQ(crop(set, 160, 300), std::pair(30, 15)) << "a larger page";
     const auto old = SaveSettingsSet(gPreferenceFile, "Of an earlier version", frame);
     EXPECT_EQ(crop(old, 80, 600), std::pair(20, 10)) << "as far as it lies on the picture";
+}
+
+// Most cameras note a resolution that a scan could have.
+TEST_F(HotFolderServerTest, CropsThePicturesOfAllCamerasAlike) {
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    frame.frameRect = {0.1, 0.05, 0.1, 0.05};  // 30 x 15 pixels of 300 dpi
+    m_folder.cropToScanFrame = 1;
+    const PictureExtent madeOn{80, 40, 300, 300};
+    const int32_t unknown = *SaveSettingsSet(gPreferenceFile, "Unknown", frame, {madeOn});
+    const int32_t photograph = *SaveSettingsSet(gPreferenceFile, "Camera", frame, {madeOn, true});
+    const auto arrive = [&](uint16_t type, uint16_t tag, std::vector<uint8_t> value) {
+        TiffDirectory tags;
+        for (const uint16_t side : {kTagXResolution, kTagYResolution})
+            tags.SetTagFromInt(side, 180);
+        for (const uint16_t text : {kTagMake, kTagModel, kTagDateTime})
+            tags.SetTag(text, kTiffAscii, 2, std::vector<uint8_t>{'N', 0});
+        const uint32_t count = type == kTiffAscii ? static_cast<uint32_t>(value.size()) : 1;
+        tags.SetTag(tag, type, count, value);
+        test::WriteTaggedPicture(File("in/a"), tags, 160, 80);
+    };
+    const std::vector<uint8_t> exposure{1, 0, 0, 0, 250, 0, 0, 0}, date{'2', 0};
+    constexpr uint16_t kTimeTaken = 36867;
+    struct Case {
+        const char* name;
+        int32_t set;
+        std::function<void()> arrive;
+        std::pair<int, int> size;
+    };
+    const Case cases[] = {
+        {"camera.tif",
+         unknown,
+         [&] { arrive(kTiffRational, kTagExposureTime, exposure); },
+         {60, 30}},
+        {"raw.dng", unknown, [&] { ArriveRaw("a"); }, {149, 75}},
+        {"scan.tif", unknown, [&] { arrive(kTiffAscii, kTimeTaken, date); }, {18, 9}},
+        {"without_tags.tif", photograph, [&] { Arrive("a", 160, 80); }, {60, 30}},
+    };
+    for (const Case& one : cases) {
+        one.arrive();
+        std::filesystem::rename(File("in/a"), File(std::string("in/") + one.name));
+        m_folder.settingId = one.set;
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, one.name, report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        const std::string result = File("out/" + SplitPath(one.name).name + ".tif");
+        const test::PlainPicture picture = test::ReadPlainPicture(result);
+        EXPECT_EQ(std::pair(picture.width, picture.height), one.size) << one.name;
+    }
 }
 
 // Their inches mean nothing.

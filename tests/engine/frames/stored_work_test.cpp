@@ -46,7 +46,7 @@ TEST(StoredWork, KeepsFramesInTheirPlaceWhenThePictureGetsAnotherSize) {
     check(0.5, 0.25);
     ASSERT_TRUE(FitStoredFrames(store, {3000, 2400, 600, 1200}));
     check(0.5, 0.25);
-    ASSERT_TRUE(FitStoredFrames(store, picture));
+    ASSERT_TRUE(FitStoredFrames(store, {picture, true}));  // older records don't tell
     check(1, 1);
     ASSERT_TRUE(FitStoredFrames(store, {1500, 1200, 150, 150}));
     check(1, 1);
@@ -91,10 +91,11 @@ TEST(StoredWork, FramesOfSetsKeepTheirInchesExceptOnPhotographs) {
     };
     const DoubleRect place{5, 2, 10, 8};
     const Case cases[] = {
-        {{6000, 4000, 75, 75}, {20, 8, 40, 32}, 12.5f},         // another camera
-        {{4000, 3000, 80, 80}, {12.5, 5, 25, 20}, 20},          // a phone
-        {{1350, 900, 75, 75}, {4.5, 1.8, 9, 7.2}, 500 / 9.0f},  // small, as people send them
-        {{12000, 8000, 300, 300}, place, 50},                   // scans
+        {{6000, 4000, 75, 75}, {20, 8, 40, 32}, 12.5f},          // another camera
+        {{4000, 3000, 80, 80}, {12.5, 5, 25, 20}, 20},           // a phone
+        {{1350, 900, 75, 75}, {4.5, 1.8, 9, 7.2}, 500 / 9.0f},   // small, as people send them
+        {{{12000, 8000, 300, 300}, true}, {10, 4, 20, 16}, 25},  // it says that it is one
+        {{12000, 8000, 300, 300}, place, 50},                    // scans
         {{1200, 800, 75, 75}, place, 50},
         {{}, place, 50},
     };

@@ -1,7 +1,6 @@
 #include "engine/batch/jobs/entry_groups.h"
 
 #include <algorithm>
-#include <bit>
 #include <list>
 
 #include "engine/base/bytes/byte_fields.h"
@@ -84,7 +83,7 @@ void CopyOrientation(const JobEntrySettings& from, JobEntry& entry) {
 }
 
 FramedPicture DescribePictureOf(const JobEntry& entry) {
-    const auto known = std::bit_cast<FramedPicture>(entry.settings.preferences.picture);
+    const FramedPicture known = ReadFramedPicture(entry);
     CurrentImage image;
     if (known != FramedPicture{} ||
         DescribeImageFile(entry.path, image, ReadDepth::kQuick) != kNoImageError)

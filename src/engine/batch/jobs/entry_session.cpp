@@ -152,7 +152,9 @@ void NotePhotograph(const PictureIdentity& photograph, JobPreferences& preferenc
 
 void NoteFramedPicture(JobEntry& entry) {
     JobPreferences& preferences = entry.settings.preferences;
-    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(DescribeFramedPicture());
+    const FramedPicture picture = DescribeFramedPicture();
+    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(PictureExtent{picture});
+    preferences.isPhotograph = picture.isPhotograph;
     // By now another memory card may be there, whose picture nobody has framed.
     NotePhotograph(IsCurrentImageChanged() ? LoadPictureIdentity(gSessionFile)
                                            : IdentifyPicture(gCurrentImage.path),
@@ -164,7 +166,7 @@ void NoteFramedPicture(JobEntry& entry) {
 bool FitEntry(JobEntry& entry) {
     if (!entry.HasFile()) return true;  // made for whatever is open
     if (!MayBePhotographOf(entry, gCurrentImage.path)) return false;
-    const auto before = std::bit_cast<FramedPicture>(entry.settings.preferences.picture);
+    const FramedPicture before = ReadFramedPicture(entry);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
         if (before.width != picture.width || before.height != picture.height) return false;
@@ -186,6 +188,11 @@ void DevelopNewFrame(FrameSettings& frame) {
 }
 
 }  // namespace
+
+FramedPicture ReadFramedPicture(const JobEntry& entry) {
+    const JobPreferences& preferences = entry.settings.preferences;
+    return {std::bit_cast<PictureExtent>(preferences.picture), preferences.isPhotograph != 0};
+}
 
 // Older jobs know no time, like scans.
 bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {

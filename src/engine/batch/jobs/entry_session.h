@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/batch/jobs/job_entry.h"
+#include "engine/frames/stored_work.h"
 #include "engine/settings/general_settings.h"
 
 namespace qm {
@@ -19,6 +20,8 @@ JobColorSettings CaptureColorSettings();
 // That of a camera raw picture. Others have none, and take none away.
 void CopyDevelopment(const JobEntry& from, JobEntry& to);
 
+// Which picture the entry's frame was made for. Zeros: nobody has noted it.
+FramedPicture ReadFramedPicture(const JobEntry& entry);
 // Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
 bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
 

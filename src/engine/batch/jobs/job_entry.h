@@ -63,7 +63,7 @@ struct JobPreferences {
     uint8_t renderingIntent = 0;
     std::array<char, 260> greyProfile{};
     std::array<uint8_t, 244> greyMixture{};  // the used parts of a `GreyConversionSettings`
-    // Which picture the frame was made for: a `FramedPicture`. Zeros: nobody has noted it.
+    // Which picture the frame was made for: a `PictureExtent`. Zeros: nobody has noted it.
     std::array<uint8_t, 16> picture{};
     // The photograph, of which a memory card may have another one at the same place: a sample of
     // its pixels, and when it was taken.
@@ -72,7 +72,8 @@ struct JobPreferences {
     uint8_t hasOptions = 0;  // versions before them leave zeros
     ImageOptions options;
     uint8_t isProfileChosen = 0;  // for a dropped file, which else goes by its own
-    std::array<uint8_t, 70> reserved620{};
+    uint8_t isPhotograph = 0;     // as `FramedPicture` has it, for `picture`
+    std::array<uint8_t, 69> reserved621{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);
