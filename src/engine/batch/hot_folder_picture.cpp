@@ -88,15 +88,26 @@ void PlaceOnPicture(const HotFolderSettings& folder, const FrameSettings& set,
         frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = area;
 }
 
+// Inches of photographs mean nothing. A set's resolution reduces them as it did its own picture,
+// and never enlarges them.
+float ScaleOfOriginalSize(const FramedPicture& picture, const FramedPicture& madeOn,
+                          int resolution) {
+    if (HasRealInches(picture)) return 100;
+    const bool isOfPhotograph = madeOn != FramedPicture{} && !HasRealInches(madeOn);
+    const int own = isOfPhotograph ? madeOn.xResolution : picture.xResolution;
+    return 100.0f * static_cast<float>(picture.xResolution) /
+           static_cast<float>(std::max(own, resolution));
+}
+
 void ChooseSize(const HotFolderSettings& folder, FrameSettings& frame) {
     const int mode = folder.imageSizeMode;
     const FramedPicture picture = DescribeFramedPicture();
     const FramedPicture madeOn = ReadPictureOfSettingsSet(gPreferenceFile, folder.settingId);
     if (mode != kOriginalSize) TakeResolutionOf(picture, madeOn, frame);
     if (mode != kOriginalResolution || frame.lockPixelDimension) frame.scaleX = frame.scaleY = 100;
-    // The size of photographs is that in pixels, since their inches mean nothing.
-    frame.lockPixelDimension = mode == kOriginalSize && !HasRealInches(picture);
-    KeepSourcePixels(frame, gFrameSource);
+    if (mode == kOriginalSize)
+        frame.scaleX = frame.scaleY = ScaleOfOriginalSize(picture, madeOn, frame.inputResolution);
+    frame.lockPixelDimension = 0;
     frame.outputResolution = frame.inputResolution;
     frame.qFactor = 1;
 }

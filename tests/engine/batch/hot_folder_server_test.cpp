@@ -554,6 +554,39 @@ TEST_F(HotFolderServerTest, GivesPhotographsThePixelsThatPeopleChose) {
     }
 }
 
+// Many let a folder make small copies by a coarse resolution with the original size.
+TEST_F(HotFolderServerTest, ReducesPhotographsAsThePictureOfASetting) {
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    m_folder.imageSizeMode = 1;
+    struct Case {
+        int madeOn, chosen, noted;  // pixels per inch
+        int width;
+    };
+    const Case cases[] = {
+        {300, 150, 300, 900},  {300, 150, 180, 900},  // another camera
+        {72, 72, 300, 1800},                          // nobody has chosen a resolution
+        {180, 300, 180, 1800}, {0, 150, 300, 900},    // sets of earlier versions don't tell
+    };
+    for (const auto& [madeOn, chosen, noted, width] : cases) {
+        frame.inputResolution = static_cast<int16_t>(chosen);
+        FramedPicture picture;
+        if (madeOn > 0) picture = {{1800, 60, madeOn, madeOn}, true};
+        m_folder.settingId = SaveSettingsSet(gPreferenceFile, "Web", frame, picture).value_or(0);
+        TiffDirectory tags;
+        for (const uint16_t side : {kTagXResolution, kTagYResolution})
+            tags.SetTagFromInt(side, noted);
+        tags.SetTag(kTagExposureTime, kTiffRational, 1,
+                    std::vector<uint8_t>{1, 0, 0, 0, 250, 0, 0, 0});
+        test::WriteTaggedPicture(File("in/a.tif"), tags, 1800, 60);
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, "a.tif", report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        EXPECT_EQ(test::ReadPlainPicture(File("out/a.tif")).width, width) << madeOn << " " << noted;
+        std::filesystem::remove(File("out/a.tif"));
+    }
+}
+
 // As other programs do.
 TEST_F(HotFolderServerTest, TakesPhotographsWithoutAProfileForSrgb) {
     SaveFileAtomically(File("working.icc"),
