@@ -29,6 +29,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
+#include "engine/session/frame_drags.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
@@ -998,6 +999,26 @@ TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
     const JobEntry raw = to;
     CopyEntryGroups(choice, from, to);
     EXPECT_EQ(to.develop, raw.develop) << "of a camera raw picture";
+}
+
+// Many cameras note a resolution that a scan could have. The job remembers what the files said.
+TEST_F(JobRunTest, CopiesAPlaceToTheSamePartOfAPhotograph) {
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kSizesAndPlace, true);
+    Open("first.tif");
+    PlaceFrame(CurrentFrame(), {0.1, 0.1, 0.3, 0.2});
+    const JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    for (const bool isPhotograph : {false, true}) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 300);
+        if (isPhotograph) tags.SetTagFromRatio(kTagExposureTime, 1, 250);
+        test::WriteTaggedPicture(File("large.tif"), tags, 400, 400);
+        Open("large.tif");
+        JobEntry to = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+        std::filesystem::remove(File("large.tif"));
+        CopyEntryGroups(choice, from, to);
+        EXPECT_FLOAT_EQ(to.Frame().frameRect.width, isPhotograph ? 0.6 : 0.3);
+    }
 }
 
 // Of several cameras.
