@@ -275,9 +275,13 @@ bool ApplyTypedScreenRuling(FrameSettings& frame, double typed, const Context& c
 }
 
 // Whether an inch means the same on both. Sets of earlier versions don't tell on which picture they
-// were made.
+// were made: they go by the resolution alone, so that hot folders go on making images of one size.
 bool HaveSameInches(const FramedPicture& madeOn, const FramedPicture& picture) {
-    if (madeOn == FramedPicture{}) return HasRealInches(picture);
+    if (madeOn == FramedPicture{}) {
+        FramedPicture untagged = picture;
+        untagged.isPhotograph = false;
+        return HasRealInches(untagged);
+    }
     const bool isNotedOtherwise =
         madeOn != picture && madeOn.width == picture.width && madeOn.height == picture.height;
     return !isNotedOtherwise && HasRealInches(madeOn) && HasRealInches(picture);

@@ -558,17 +558,24 @@ TEST_F(HotFolderServerTest, GivesPhotographsThePixelsThatPeopleChose) {
 TEST_F(HotFolderServerTest, ReducesPhotographsAsThePictureOfASetting) {
     FrameSettings frame;
     InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
-    m_folder.imageSizeMode = 1;
+    frame.lockPixelDimension = 0;
+    frame.scaleX = frame.scaleY = 20;
+    constexpr int kOriginalSize = 1, kOriginalResolution = 2;
     struct Case {
+        int mode;
         int madeOn, chosen, noted;  // pixels per inch
         int width;
     };
     const Case cases[] = {
-        {300, 150, 300, 900},  {300, 150, 180, 900},  // another camera
-        {72, 72, 300, 1800},                          // nobody has chosen a resolution
-        {180, 300, 180, 1800}, {0, 150, 300, 900},    // sets of earlier versions don't tell
+        {kOriginalSize, 300, 150, 300, 900},
+        {kOriginalSize, 300, 150, 180, 900},  // another camera
+        {kOriginalSize, 72, 72, 300, 1800},   // nobody has chosen a resolution
+        {kOriginalSize, 180, 300, 180, 1800},
+        {kOriginalSize, 0, 150, 300, 900},  // sets of earlier versions don't tell
+        {kOriginalResolution, 0, 300, 180, 360},
     };
-    for (const auto& [madeOn, chosen, noted, width] : cases) {
+    for (const auto& [mode, madeOn, chosen, noted, width] : cases) {
+        m_folder.imageSizeMode = mode;
         frame.inputResolution = static_cast<int16_t>(chosen);
         FramedPicture picture;
         if (madeOn > 0) picture = {{1800, 60, madeOn, madeOn}, true};
