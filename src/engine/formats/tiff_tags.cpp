@@ -141,9 +141,11 @@ std::optional<double> ReadTiffResolution(const TiffTags& tags, uint16_t tag) {
     double numerator = ReadField<uint32_t>(value->data, 0).value_or(0);
     const auto denominator = ReadField<uint32_t>(value->data, 4).value_or(0);
     if (numerator == 0 || denominator == 0) return std::nullopt;
-    constexpr uint32_t kCentimetre = 3;
+    constexpr uint32_t kNoUnit = 1, kCentimetre = 3;
     constexpr double kCentimetresPerInch = 2.54;
     const auto unit = tags.File().ReadNumber(tags.MainIfd(), kTagResolutionUnit);
+    // "1 without a unit" stands for square pixels of unknown size.
+    if (unit == kNoUnit && numerator == denominator) return std::nullopt;
     if (unit == kCentimetre) numerator = std::round(numerator * kCentimetresPerInch);
     return numerator / denominator;
 }

@@ -174,6 +174,12 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         EXPECT_EQ(Text(requests[2].value), std::string("N\0", 2));
         EXPECT_EQ(Text(requests[3].value), std::string("Maker\0", 6));
 
+        ASSERT_TRUE(folder.Run("exiftool -overwrite_original -JFIF:all= -XResolution=1"
+                               " -YResolution=1 -IFD0:ResolutionUnit#=1 " +
+                               file));
+        ASSERT_EQ(OpenImageFile(folder.File(file))->ReadImageInfo(&info), kNoImageError);
+        EXPECT_EQ(info.info.xResolution, 72u) << "noted as unknown";
+
         EXPECT_TRUE(ResetFileOrientationTag(folder.File(file)));
         EXPECT_TRUE(folder.Run("test \"$(exiftool -s3 -n -Orientation " + file + ")\" = 1"));
     }
