@@ -11,6 +11,7 @@
 #include "engine/layout/frames_on_page.h"
 #include "engine/lighttable/albums.h"
 #include "engine/source/picture_identity.h"
+#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -92,7 +93,7 @@ void FollowPicture(LayoutFrame& frame, const std::string& path) {
 }  // namespace
 
 bool MayBePictureOf(const LayoutFrame& frame, const std::string& path) {
-    return MayBeOnePicture(IdentityOf(frame), IdentifyPicture(path));
+    return MayBeNotedPicture(IdentityOf(frame), path);
 }
 
 std::vector<std::string> FindOtherPictures(const PageLayout& layout) {

@@ -12,6 +12,7 @@
 #include "engine/base/text/name_order.h"
 #include "engine/batch/companion_files.h"
 #include "engine/source/picture_identity.h"
+#include "engine/source/picture_look.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
@@ -69,8 +70,9 @@ std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
         const std::string target = TargetOf(picture, folder);
         // Most are unchanged since the last export.
         if (!GetFileStatus(target) || GetFileMark(target) == GetFileMark(picture)) continue;
-        if (!MayBeOnePicture(IdentifyPicture(target), IdentifyPicture(picture)))
-            namesakes.push_back(picture);
+        PictureIdentity old = IdentifyPicture(target);
+        if (old.taken.empty()) old.look = ReadPictureLook(target);
+        if (!MayBeNotedPicture(old, picture)) namesakes.push_back(picture);
     }
     return namesakes;
 }

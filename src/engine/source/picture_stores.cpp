@@ -319,6 +319,19 @@ std::string FindPictureStore(const std::string& path) {
     return name.empty() ? name : GetStorePath(name);
 }
 
+bool MayBeNotedPicture(PictureIdentity noted, const std::string& path) {
+    const PictureIdentity there = IdentifyPicture(path);
+    noted.path = there.path;  // looks are compared at one place only
+    if (noted.taken.empty() && noted.look.IsEmpty() && !HaveSameContent(noted, there)) {
+        for (const KnownStore& store : ReadStores()) {
+            const bool isKnown =
+                HaveSameContent(store.picture, noted) && !store.picture.look.IsEmpty();
+            if (isKnown) noted.look = store.picture.look;
+        }
+    }
+    return MayBeOnePicture(noted, there);
+}
+
 bool HoldsPictureWork(const std::string& path) {
     return HoldsWorkInStore(FindStoreName(IdentifyPicture(path)));
 }

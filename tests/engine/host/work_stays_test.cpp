@@ -15,9 +15,13 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
+#include "engine/batch/jobs/job_run.h"
+#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/mask_drawing.h"
 #include "engine/frames/stored_work.h"
+#include "engine/layout/frame_pictures.h"
+#include "engine/layout/layout_records.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/picture_copier.h"
 #include "engine/settings/session_stores.h"
@@ -398,6 +402,44 @@ TEST(WorkStays, TheNextScanOfANameBeginsAnewAndAnEditedOneDoesNot) {
             EXPECT_EQ(gFrameList.size(), 2u);
         }
     }
+}
+
+// Months later a customer wants his pictures again.
+TEST(WorkStays, JobsAndPagesDoNotTakeTheNextScanOfANameForTheirs) {
+    const std::string scan = "scans/Scan1.tif";
+    Photographer person;
+    person.TakePicture(scan);
+    ASSERT_TRUE(person.Open(scan));
+    person.MakeFrame();
+    person.SaveJob();
+    person.PutOnPage();
+    const auto run = [&] {
+        std::optional<Job> job = OpenJob("Job 0", {});
+        RunJobEntries(*job, PlanJob(*job, ChooseAllEntries(*job), true));
+        return job->entries.front().Status();
+    };
+    const auto isOnPage = [&] {
+        const LayoutFrame frame = LoadStoredLayout(gPreferenceFile)->frames.front();
+        return frame.picturePath == person.File(scan) && MayBePictureOf(frame, person.File(scan));
+    };
+    person.EditElsewhere(scan);
+    EXPECT_EQ(run(), JobStatus::kDone);
+    EXPECT_TRUE(isOnPage());
+    ASSERT_TRUE(person.Open(scan));
+    EXPECT_EQ(run(), JobStatus::kDone);
+
+    person.MoveElsewhere(scan, "archive/Scan1.tif");
+    person.TakePicture(scan);
+    EXPECT_EQ(run(), JobStatus::kFailed);
+    EXPECT_FALSE(isOnPage());
+    ASSERT_TRUE(person.Open(scan));
+    person.MakeFrame();
+    EXPECT_EQ(run(), JobStatus::kFailed);
+    person.MoveOnLightTable(scan, "tuesday/Scan1.tif");
+    person.MoveElsewhere("archive/Scan1.tif", scan);
+    EXPECT_EQ(OpenJob("Job 0", {})->entries.front().path, person.File(scan));
+    EXPECT_EQ(run(), JobStatus::kDone);
+    EXPECT_TRUE(isOnPage());
 }
 
 // Earlier versions didn't record how a scan looks, so it may be the same one, edited.

@@ -4,6 +4,7 @@
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/picture_search.h"
 #include "platform/base/files.h"
+#include "support/tagged_picture.h"
 
 namespace qm::test {
 namespace {
@@ -55,6 +56,22 @@ TEST_F(AlbumExport, ReplacesALinkAndNotWhatItLeadsTo) {
     EXPECT_TRUE(Export({picture}, m_out).failed.empty());
     EXPECT_EQ(Read(picture), "new");
     EXPECT_FALSE(std::filesystem::is_symlink(m_out + "a.jpg"));
+}
+
+// Scanning programs begin their numbers anew, and note no time.
+TEST_F(AlbumExport, TellsWhichFilesAreOtherScansOfTheirNames) {
+    const auto scan = [&](const std::string& name, int wave, int contrast) {
+        std::vector<uint8_t> samples;
+        for (int i = 0; i < 60 * 40; ++i)
+            samples.push_back(static_cast<uint8_t>((i % 60 * wave + i / 60 * 9) % 256 / contrast));
+        const std::string path = Write(name, "");
+        WriteTaggedPicture(path, {}, 60, 40, samples);
+        return path;
+    };
+    scan(m_out + "Scan1.tif", 5, 1);
+    scan(m_out + "Scan2.tif", 7, 1);
+    const std::string next = scan("album/Scan1.tif", 31, 1), edited = scan("album/Scan2.tif", 7, 2);
+    EXPECT_EQ(FindNamesakes({next, edited}, m_out), std::vector{next});
 }
 
 TEST(DuplicateNames, DifferInMoreThanCase) {

@@ -29,6 +29,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/picture_identity.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/raw_development.h"
 
@@ -200,7 +201,7 @@ bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {
     PictureIdentity photograph;
     photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
     photograph.taken = LoadText(preferences.timeTaken);
-    return MayBeOnePicture(photograph, IdentifyPicture(path));
+    return MayBeNotedPicture(photograph, path);
 }
 
 JobColorSettings CaptureColorSettings() {
