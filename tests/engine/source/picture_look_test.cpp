@@ -35,6 +35,31 @@ Grey ScanPrints(unsigned seed) {
     return scan;
 }
 
+// Six pictures of a film strip, with the gaps and holes that all strips have.
+constexpr int kStripWidth = 1380, kStripHeight = 210;
+Grey ScanStrip(unsigned seed) {
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> wave(0.02, 0.1), start(0, 6);
+    Grey scan(size_t{kStripWidth} * kStripHeight, 10);
+    for (int left = 0; left < kStripWidth; left += 230) {
+        const double a = wave(random), b = wave(random), c = start(random), d = start(random);
+        for (int y = 0; y < kStripHeight; ++y) {
+            const bool isEdge = y < 30 || y >= kStripHeight - 30;
+            for (int x = left; x < left + 230; ++x) {
+                uint8_t& grey = scan[y * kStripWidth + x];
+                if (!isEdge && x >= left + 10) {
+                    grey = static_cast<uint8_t>(120 + 30 * std::sin(x * a + y * b + c) +
+                                                20 * std::sin(x * b - y * a + d));
+                } else if (isEdge && x % 29 < 12 && y % (kStripHeight - 30) >= 8 &&
+                           y % (kStripHeight - 30) < 22) {
+                    grey = 255;
+                }
+            }
+        }
+    }
+    return scan;
+}
+
 Grey ChangeTones(Grey scan, const std::function<double(double)>& change) {
     for (uint8_t& grey : scan) grey = static_cast<uint8_t>(std::clamp(change(grey), 0.0, 255.0));
     return scan;
@@ -102,6 +127,38 @@ TEST(PictureLook, TellsTheNextScanFromAnEditedOne) {
     EXPECT_FALSE(ShowsOtherPicture(before, path));
     write(Grey(scan.size(), 240));
     EXPECT_FALSE(ShowsOtherPicture(ReadPictureLook(path), path)) << "an empty page";
+}
+
+TEST(PictureLook, TellsTheNextFilmStripFromAnEditedOne) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("Scan1.tif");
+    const auto write = [&](const Grey& scan) {
+        test::WriteTaggedPicture(path, {}, kStripWidth, kStripHeight, scan);
+    };
+    const Grey strip = ScanStrip(1);
+    write(strip);
+    const PictureLook before = ReadPictureLook(path);
+    Grey cutOut = strip;
+    for (size_t i = 0; i < cutOut.size(); ++i) {
+        if (i % kStripWidth > 700) cutOut[i] = 255;
+    }
+    const struct {
+        const char* name;
+        Grey scan;
+    } kEdited[] = {
+        {"lighter", ChangeTones(strip, [](double grey) { return 16 * std::sqrt(grey); })},
+        {"inverted", ChangeTones(strip, [](double grey) { return 255 - grey; })},
+        {"upside down", Grey(strip.rbegin(), strip.rend())},
+        {"half of it cut out", cutOut},
+    };
+    for (const auto& edited : kEdited) {
+        write(edited.scan);
+        EXPECT_FALSE(ShowsOtherPicture(before, path)) << edited.name;
+    }
+    for (unsigned seed = 2; seed < 12; ++seed) {
+        write(ScanStrip(seed));
+        EXPECT_TRUE(ShowsOtherPicture(before, path)) << seed;
+    }
 }
 
 }  // namespace
