@@ -463,6 +463,13 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     const std::string name = FindStoreName(stores, IdentifyPicture(from));
     ResourceFile source;
     if (name.empty() || !source.OpenReadOnly(GetStorePath(name)) || !HoldsWork(source)) return;
+    // Another program has moved it. When the copy's disk is away later, both are equal files, and
+    // only their places tell whose store this is.
+    const bool hasMoved = LoadPictureIdentity(source).path != FollowFolderLinks(from);
+    if (hasMoved && name != inUse)
+        WithStore(GetStorePath(name), [&](ResourceFile& store) {
+            return RememberNewPlace(store, IdentifyPicture(from));
+        });
     // A picture that was moved while it was open, and comes back as a copy: whoever has its store
     // goes on with the copy.
     const std::string& user = name == inUse ? from : to;

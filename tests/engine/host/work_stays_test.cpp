@@ -336,6 +336,16 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("disk", "new");
          },
          "new/a.tif"},
+        {"moved by another program, and copied to a disk that is away before it is opened again",
+         kMorning,
+         [](auto& person) {
+             person.MoveElsewhere("card/a.tif", "disk/b.tif");
+             person.CopyOnLightTable("disk/b.tif", "album/c.tif");
+             ASSERT_TRUE(person.Open("album/c.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("album", "drawer");
+         },
+         "disk/b.tif"},
         {"renamed with its folder by another program, and a copy gets its old name", "",
          [](auto& person) {
              person.MoveElsewhere("card/a.tif", "disk/b.tif");
