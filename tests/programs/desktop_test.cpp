@@ -171,6 +171,15 @@ TEST_F(DesktopTest, EndsAtOnceWhileAFileIsBeingChosen) {
     ExpectEndsAtOnce(*program);
 }
 
+// Its stores would else stay taken, and the next start couldn't keep anything.
+TEST_F(DesktopTest, EndsWhenTheScreenIsGone) {
+    auto desktop = std::make_unique<Desktop>(File("screen"));
+    const auto program = desktop->Start({"--hot-folder"});
+    desktop->Activate("Tintcourier");
+    desktop.reset();
+    EXPECT_EQ(program->Wait(), 1);
+}
+
 TEST_F(DesktopTest, EndsAtOnceWhileAPictureIsBeingDragged) {
     const Desktop desktop(File("screen"));
     const auto program = DragOnLightTable(desktop);

@@ -1,10 +1,13 @@
 // The connection to the display, the message loop, and the order in which waiting things are
 // handled: posted messages, kept input, timers, paints.
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <clocale>
 #include <cstdio>
+#include <cstdlib>
 #include <deque>
 #include <exception>
 #include <mutex>
@@ -417,6 +420,13 @@ void FollowFocus(QObject* context) {
     });
 }
 
+// When the display is gone, as after a log-out, Qt ends the process from inside of its loop.
+// Windows and threads are still at work then, so nothing may be torn down below them.
+bool gIsWaiting = false;
+void LeaveWithoutDisplay() {
+    if (gIsWaiting) _exit(1);
+}
+
 void LoadQtTexts() {
     auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
@@ -447,6 +457,7 @@ bool StartWindows() {
         static char name[] = "quillomere";
         static char* arguments[] = {name, nullptr};
         gOwnApplication = new QApplication(count, arguments);
+        std::atexit(LeaveWithoutDisplay);
         // It takes over the person's language, decimal commas too. Numbers in files have points.
         std::setlocale(LC_NUMERIC, "C");
         QApplication::setQuitOnLastWindowClosed(false);
@@ -518,7 +529,9 @@ bool RunMessageLoop(const bool& done) {
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         }
         if (!Test().active) {
+            const bool wasWaiting = std::exchange(gIsWaiting, true);
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            gIsWaiting = wasWaiting;
             continue;
         }
         QCoreApplication::processEvents();

@@ -1,8 +1,7 @@
 // The one small window of Basic mode. It knows the session only from the blocks that it is sent,
 // and answers with commands.
 #include <algorithm>
-#include <condition_variable>
-#include <mutex>
+#include <atomic>
 #include <utility>
 
 #include "dialogs/basic.h"
@@ -133,9 +132,8 @@ intptr_t HandleMessage(HWND, unsigned message, uintptr_t wParam, intptr_t) {
     }
 }
 
-std::mutex gLock;
-std::condition_variable gEnd;
-bool gIsEnded = false;
+// When the display is gone, the process ends while `createApplication` still waits for this.
+std::atomic<bool> gIsEnded = false;
 
 }  // namespace
 
@@ -145,15 +143,13 @@ int getVersion() { return kCompanionVersion; }
 
 // Windows live on the thread of the module, so this one has nothing to do.
 void createApplication(void*) {
-    std::unique_lock lock(gLock);
-    gEnd.wait(lock, [] { return gIsEnded; });
+    gIsEnded.wait(false);
     gIsEnded = false;
 }
 
 void quitApplication() {
-    const std::lock_guard lock(gLock);
     gIsEnded = true;
-    gEnd.notify_all();
+    gIsEnded.notify_all();
 }
 
 intptr_t createQMSVC(const CompanionInitBlock* block, CompanionCallback callback, intptr_t owner) {
