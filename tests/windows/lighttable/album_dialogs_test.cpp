@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 
@@ -135,6 +136,9 @@ TEST_F(AlbumDialogs, ExportAsksBeforeItReplacesOtherPhotographs) {
     };
     fs::create_directory(File("out"));
     photograph(File("out/1.tif"), "2026:12:01 08:00:00", 1);
+    // Quick disks would else give both files one time, as an unchanged copy has it.
+    fs::last_write_time(File("out/1.tif"),
+                        fs::file_time_type::clock::now() - std::chrono::hours(1));
     photograph(File("out/2.tif"), "2026:12:20 08:00:00", 2);
     photograph(File("1.tif"), "2026:12:20 07:00:00", 3);
     photograph(File("2.tif"), "2026:12:20 08:00:00", 4);  // the same one, edited
