@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "engine/base/geometry/rects.h"
@@ -42,11 +43,12 @@ class DesktopTest : public testing::Test {
     }
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
 
-    static void WritePicture(const std::string& path) {
-        test::TestPicture picture(kWidth, kHeight, 3, 8);
-        for (int32_t y = 0; y < kHeight; ++y) {
-            for (int32_t x = 0; x < kWidth; ++x) {
-                const bool isPatch = IsRectInside({x, y, x + 1, y + 1}, kPatchPlace);
+    static void WritePicture(const std::string& path, int32_t scale = 1) {
+        test::TestPicture picture(kWidth * scale, kHeight * scale, 3, 8);
+        for (int32_t y = 0; y < kHeight * scale; ++y) {
+            for (int32_t x = 0; x < kWidth * scale; ++x) {
+                const POINT at{x / scale, y / scale};
+                const bool isPatch = IsRectInside({at.x, at.y, at.x + 1, at.y + 1}, kPatchPlace);
                 const ScreenColor& color = isPatch ? kPatch : kGround;
                 picture.At(x, y, 0) = static_cast<uint16_t>(color.red);
                 picture.At(x, y, 1) = static_cast<uint16_t>(color.green);
@@ -177,6 +179,24 @@ TEST_F(DesktopTest, EndsWhenTheScreenIsGone) {
     const auto program = desktop->Start({"--hot-folder"});
     desktop->Activate("Tintcourier");
     desktop.reset();
+    EXPECT_EQ(program->Wait(), 1);
+}
+
+TEST_F(DesktopTest, EndsWhenTheScreenIsGoneWhileAHostGetsAnImage) {
+    WritePicture(File("picture.tif"), 10);
+    std::filesystem::create_directory(File("out"));
+    auto desktop = std::make_unique<Desktop>(File("screen"));
+    const auto program = desktop->Start({"--receive", File("out"), File("picture.tif")});
+    desktop->Activate("^Assign Profile$");
+    desktop->Press({"Return"});
+    desktop->WaitForColor(kPatch);
+    desktop->Activate("^Quillomere 1.0$");
+    desktop->Press({"Return"});  // "Process"
+    constexpr std::chrono::milliseconds kInTheMiddle{50};
+    std::this_thread::sleep_for(kInTheMiddle);
+    program->Signal(SIGSTOP);
+    desktop.reset();
+    program->Signal(SIGCONT);
     EXPECT_EQ(program->Wait(), 1);
 }
 

@@ -246,12 +246,25 @@ void OnTimer(int timer) {
     Deliver(known.window, WM_TIMER, known.id);
 }
 
+// When the display is gone, as after a log-out, Qt ends the process from inside of its functions.
+// Windows and threads are still at work then, so nothing may be torn down below them.
+bool gIsInQt = false;
+void LeaveWithoutDisplay() {
+    if (gIsInQt) _exit(1);
+}
+template <class Work>
+void LetQtWork(const Work& work) {
+    const bool wasInQt = std::exchange(gIsInQt, true);
+    work();
+    gIsInQt = wasInQt;
+}
+
 // Takes in new input without acting on it; paints run.
 void Poll() {
     if (!gHeart || gPolling) return;
     FlushDrawing();
     gPolling = true;
-    QCoreApplication::processEvents();
+    LetQtWork([] { QCoreApplication::processEvents(); });
     gPolling = false;
     if (gWakeAfterPolling || !gKept.empty()) {
         gWakeAfterPolling = false;
@@ -420,13 +433,6 @@ void FollowFocus(QObject* context) {
     });
 }
 
-// When the display is gone, as after a log-out, Qt ends the process from inside of its loop.
-// Windows and threads are still at work then, so nothing may be torn down below them.
-bool gIsWaiting = false;
-void LeaveWithoutDisplay() {
-    if (gIsWaiting) _exit(1);
-}
-
 void LoadQtTexts() {
     auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_" + ToQt(CurrentLanguage()),
@@ -529,9 +535,7 @@ bool RunMessageLoop(const bool& done) {
             QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         }
         if (!Test().active) {
-            const bool wasWaiting = std::exchange(gIsWaiting, true);
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-            gIsWaiting = wasWaiting;
+            LetQtWork([] { QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); });
             continue;
         }
         QCoreApplication::processEvents();
@@ -676,7 +680,7 @@ bool IsPolling() { return gPolling; }
 void SyncDisplay() {
     if (!gHeart || gPolling) return;
     gPolling = true;
-    QGuiApplication::sync();
+    LetQtWork([] { QGuiApplication::sync(); });
     gPolling = false;
     WakeLoop();
 }
