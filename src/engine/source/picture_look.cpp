@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 
 #include "engine/formats/file_thumbnail.h"
 #include "engine/image/packed_bitmap.h"
@@ -116,6 +117,26 @@ double CompareLooks(const PictureLook& before, const PictureLook& now, bool mirr
     return count < kFewSquares ? 1 : std::abs(sum / count);  // negatives may have been inverted
 }
 
+PictureLook SwapAxes(PictureLook look) {
+    for (int y = 0; y < kSide; ++y) {
+        for (int x = 0; x < y; ++x) std::swap(look.grey[y * kSide + x], look.grey[x * kSide + y]);
+    }
+    return look;
+}
+
+bool IsAlike(const PictureLook& before, const PictureLook& now) {
+    // Tried on scans of prints and pages: of 750 different pairs 98 % are below this, and of 1500
+    // edited ones only some pages of text that were shifted or turned by 3 degrees. Of film strips
+    // at least three of four are told apart.
+    constexpr double kLeastLikeness = 0.35;
+    for (const bool mirrorX : {false, true}) {
+        for (const bool mirrorY : {false, true}) {
+            if (CompareLooks(before, now, mirrorX, mirrorY) >= kLeastLikeness) return true;
+        }
+    }
+    return false;
+}
+
 }  // namespace
 
 PictureLook ReadPictureLook(const std::string& path) {
@@ -137,19 +158,12 @@ PictureLook ReadPictureLook(const std::string& path) {
 }
 
 bool ShowsOtherPicture(const PictureLook& before, const std::string& path) {
-    // Tried on scans of prints and pages: of 750 different pairs 98 % are below this, and of 1500
-    // edited ones only some pages of text that were shifted or turned by 3 degrees. Of film strips
-    // at least three of four are told apart.
-    constexpr double kLeastLikeness = 0.35;
     if (before.IsEmpty()) return false;
     const PictureLook now = ReadPictureLook(path);
     if (now.width != before.width || now.height != before.height) return false;
-    for (const bool mirrorX : {false, true}) {
-        for (const bool mirrorY : {false, true}) {
-            if (CompareLooks(before, now, mirrorX, mirrorY) >= kLeastLikeness) return false;
-        }
-    }
-    return true;
+    // A square one keeps its sides when it is turned by a quarter.
+    const bool mayBeTurned = now.width == now.height;
+    return !IsAlike(before, now) && !(mayBeTurned && IsAlike(before, SwapAxes(now)));
 }
 
 }  // namespace qm

@@ -12,8 +12,8 @@ namespace qm {
 PictureLook ReadPictureLook(const std::string& path);
 
 // Whether the file shows another picture than `before` was made of. Edited ones don't: brightness,
-// colours and sharpness may change, and the picture may be mirrored or upside down. In doubt false,
-// as for one with other sides, which may have been cropped or turned.
+// colours and sharpness may change, and the picture may be mirrored or turned. In doubt false, as
+// for one with other sides, which may have been cropped.
 bool ShowsOtherPicture(const PictureLook& before, const std::string& path);
 
 }  // namespace qm

@@ -129,6 +129,36 @@ TEST(PictureLook, TellsTheNextScanFromAnEditedOne) {
     EXPECT_FALSE(ShowsOtherPicture(ReadPictureLook(path), path)) << "an empty page";
 }
 
+// Of medium format, for example.
+TEST(PictureLook, KnowsASquareScanThatWasTurnedByAQuarter) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("Scan1.tif");
+    const auto write = [&](const Grey& scan) {
+        test::WriteTaggedPicture(path, {}, kWidth, kWidth, scan);
+    };
+    Grey scan = ScanPrints(1);
+    scan.resize(size_t{kWidth} * kWidth);
+    write(scan);
+    const PictureLook before = ReadPictureLook(path);
+    Grey toTheRight(scan.size()), toTheLeft(scan.size());
+    for (int y = 0; y < kWidth; ++y) {
+        for (int x = 0; x < kWidth; ++x) {
+            toTheRight[x * kWidth + kWidth - 1 - y] = scan[y * kWidth + x];
+            toTheLeft[(kWidth - 1 - x) * kWidth + y] = scan[y * kWidth + x];
+        }
+    }
+    for (const Grey& turned : {toTheRight, toTheLeft}) {
+        write(turned);
+        EXPECT_FALSE(ShowsOtherPicture(before, path));
+    }
+    for (unsigned seed = 2; seed < 12; ++seed) {
+        Grey next = ScanPrints(seed);
+        next.resize(scan.size());
+        write(next);
+        EXPECT_TRUE(ShowsOtherPicture(before, path)) << seed;
+    }
+}
+
 TEST(PictureLook, TellsTheNextFilmStripFromAnEditedOne) {
     const test::TempFolder folder;
     const std::string path = folder.File("Scan1.tif");
