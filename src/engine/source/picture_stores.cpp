@@ -256,6 +256,17 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     return StorePictureIdentity(store, picture);
 }
 
+// Another program has moved a picture that is copied now. When the copy's disk is away later, both
+// are equal files, and only their places tell whose store this is. Copies are made on any thread,
+// so the store of the open picture stays as it is.
+void FollowMovedPicture(const KnownStore& known, const std::string& path) {
+    const PictureIdentity picture = IdentifyPicture(path);
+    if (known.IsNameless() || known.picture.path == picture.path || IsAtItsPlace(known.picture))
+        return;
+    ResourceFile store;
+    if (store.Open(GetStorePath(known.name)) && store.IsSound()) RememberNewPlace(store, picture);
+}
+
 std::mutex gCopiesLock;
 std::vector<std::string> gCopiesWithoutWork;
 
@@ -433,7 +444,14 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed) {
             picture.path = before;
             LosePlace(picture);
         } else {
-            continue;
+            // Its backup was opened last, while its disk was away.
+            const auto former = std::ranges::find_if(picture.formerPaths, [&](const auto& path) {
+                return follow(path) != path &&
+                       HaveSameContent(picture, IdentifyPicture(follow(path)));
+            });
+            if (former == picture.formerPaths.end()) continue;
+            *former = follow(*former);
+            picture.path = before;
         }
         // One that another run has open will be known again by its file.
         WithStore(GetStorePath(store.name),
@@ -463,13 +481,7 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     const std::string name = FindStoreName(stores, IdentifyPicture(from));
     ResourceFile source;
     if (name.empty() || !source.OpenReadOnly(GetStorePath(name)) || !HoldsWork(source)) return;
-    // Another program has moved it. When the copy's disk is away later, both are equal files, and
-    // only their places tell whose store this is.
-    const bool hasMoved = LoadPictureIdentity(source).path != FollowFolderLinks(from);
-    if (hasMoved && name != inUse)
-        WithStore(GetStorePath(name), [&](ResourceFile& store) {
-            return RememberNewPlace(store, IdentifyPicture(from));
-        });
+    if (name != inUse) FollowMovedPicture({name, LoadPictureIdentity(source)}, from);
     // A picture that was moved while it was open, and comes back as a copy: whoever has its store
     // goes on with the copy.
     const std::string& user = name == inUse ? from : to;

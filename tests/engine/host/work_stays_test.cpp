@@ -15,6 +15,7 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
+#include "engine/batch/companion_files.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/film/film_stores.h"
@@ -24,6 +25,7 @@
 #include "engine/layout/layout_records.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/picture_copier.h"
+#include "engine/settings/resource_content.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
@@ -339,6 +341,7 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
         {"moved by another program, and copied to a disk that is away before it is opened again",
          kMorning,
          [](auto& person) {
+             person.Restart();
              person.MoveElsewhere("card/a.tif", "disk/b.tif");
              person.CopyOnLightTable("disk/b.tif", "album/c.tif");
              ASSERT_TRUE(person.Open("album/c.tif"));
@@ -346,6 +349,48 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("album", "drawer");
          },
          "disk/b.tif"},
+        {"copied by another program, worked on there, and renamed after its card was copied, too",
+         kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card"), person.File("disk"));
+             person.MoveElsewhere("card", "drawer");
+             ASSERT_TRUE(person.Open("disk/a.tif"));
+             person.MakeFrame();
+             person.MoveElsewhere("drawer", "card");
+             person.CopyOnLightTable("card/a.tif", "album/a.tif");
+             person.MoveOnLightTable("disk/a.tif", "disk/b.tif");
+         },
+         "disk/b.tif"},
+        {"a namesake is copied, and its store is one of an earlier version", "",
+         [](auto& person) {
+             person.Restart();
+             ResourceFile store;
+             ASSERT_TRUE(store.Open(FindPictureStore(person.File("card/a.tif"))));
+             RemoveResourceRange(store, MakeFourCharCode("FPic"), 129, 0);  // it knows no path
+             store.Close();
+             person.TakePicture("disk/a.tif");
+             person.CopyOnLightTable("disk/a.tif", "album/a.tif");
+         },
+         "card/a.tif"},
+        {"its backup is copied while its disk is away, and then it is renamed", kMorning,
+         [](auto& person) {
+             person.Restart();
+             fs::copy(person.File("card"), person.File("backup"));
+             person.MoveElsewhere("card", "drawer");
+             person.CopyOnLightTable("backup/a.tif", "album/a.tif");
+             person.MoveElsewhere("drawer", "card");
+             person.MoveOnLightTable("card/a.tif", "card/b.tif");
+         },
+         "card/b.tif"},
+        {"its backup is opened while its disk is away, and then it is renamed", kMorning,
+         [](auto& person) {
+             fs::copy(person.File("card"), person.File("backup"));
+             person.MoveElsewhere("card", "drawer");
+             ASSERT_TRUE(person.Open("backup/a.tif"));
+             person.MoveElsewhere("drawer", "card");
+             person.MoveOnLightTable("card/a.tif", "card/b.tif");
+         },
+         "card/b.tif"},
         {"renamed with its folder by another program, and a copy gets its old name", "",
          [](auto& person) {
              person.MoveElsewhere("card/a.tif", "disk/b.tif");
@@ -470,6 +515,21 @@ TEST(WorkStays, AnotherScanOfANameTakesNoFramesAway) {
     EXPECT_EQ(gFrameList.size(), 2u);
     EXPECT_TRUE(person.FindsWork(scan));
     EXPECT_EQ(gFrameList.size(), 3u);
+}
+
+// Albums are filled on a thread of their own while the person goes on.
+TEST(WorkStays, CopiesOnOtherThreadsLeaveTheOpenStoreAlone) {
+    Photographer person;
+    person.TakePicture("card/a.tif");
+    ASSERT_TRUE(person.Open("card/a.tif"));
+    person.MakeFrame();
+    person.MoveElsewhere("card/a.tif", "disk/b.tif");
+    const uint64_t before = gSessionFile.Content()->Revision();
+    const auto copy = [&] {
+        return TransferPicture(person.File("disk/b.tif"), person.File("disk/c.tif"), false);
+    };
+    EXPECT_EQ(std::async(std::launch::async, copy).get(), MoveResult::Done);
+    EXPECT_EQ(gSessionFile.Content()->Revision(), before);
 }
 
 TEST(WorkStays, ACopyInAnAlbumIsNotTurnedUnderItsFrames) {
