@@ -71,7 +71,10 @@ std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
         // Most are unchanged since the last export.
         if (!GetFileStatus(target) || GetFileMark(target) == GetFileMark(picture)) continue;
         PictureIdentity old = IdentifyPicture(target);
-        if (old.taken.empty()) old.look = ReadPictureLook(target);
+        // Memory sticks keep only rough times. To look at all scans there would take minutes.
+        const PictureIdentity now = IdentifyPicture(picture);
+        if (HaveSameContent(old, now)) continue;
+        if (old.taken.empty() || now.taken.empty()) old.look = ReadPictureLook(target);
         if (!MayBeNotedPicture(old, picture)) namesakes.push_back(picture);
     }
     return namesakes;

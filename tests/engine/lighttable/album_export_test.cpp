@@ -1,5 +1,9 @@
 #include "engine/lighttable/album_export.h"
 
+#include <chrono>
+#include <filesystem>
+#include <utility>
+
 #include "album_folder.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/picture_search.h"
@@ -60,18 +64,28 @@ TEST_F(AlbumExport, ReplacesALinkAndNotWhatItLeadsTo) {
 
 // Scanning programs begin their numbers anew, and note no time.
 TEST_F(AlbumExport, TellsWhichFilesAreOtherScansOfTheirNames) {
-    const auto scan = [&](const std::string& name, int wave, int contrast) {
+    const auto scan = [&](const std::string& name, int wave, int contrast,
+                          TiffDirectory tags = {}) {
         std::vector<uint8_t> samples;
         for (int i = 0; i < 60 * 40; ++i)
             samples.push_back(static_cast<uint8_t>((i % 60 * wave + i / 60 * 9) % 256 / contrast));
         const std::string path = Write(name, "");
-        WriteTaggedPicture(path, {}, 60, 40, samples);
+        WriteTaggedPicture(path, std::move(tags), 60, 40, samples);
         return path;
     };
-    scan(m_out + "Scan1.tif", 5, 1);
-    scan(m_out + "Scan2.tif", 7, 1);
-    const std::string next = scan("album/Scan1.tif", 31, 1), edited = scan("album/Scan2.tif", 7, 2);
-    EXPECT_EQ(FindNamesakes({next, edited}, m_out), std::vector{next});
+    TiffDirectory time;
+    time.SetTagText(36867, "2026:12:01 08:00:00");
+    for (const std::string& earlier :
+         {scan(m_out + "Scan1.tif", 5, 1), scan(m_out + "Scan2.tif", 7, 1),
+          scan(m_out + "Scan3.tif", 5, 1, std::move(time))}) {
+        // Quick disks would else give all files one time, as an unchanged copy has it.
+        std::filesystem::last_write_time(
+            earlier, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    }
+    const std::string next = scan("album/Scan1.tif", 31, 1), edited = scan("album/Scan2.tif", 7, 2),
+                      afterPhotograph = scan("album/Scan3.tif", 31, 1);
+    EXPECT_EQ(FindNamesakes({next, edited, afterPhotograph}, m_out),
+              (std::vector{next, afterPhotograph}));
 }
 
 TEST(DuplicateNames, DifferInMoreThanCase) {
