@@ -143,11 +143,15 @@ PictureLook ReadPictureLook(const std::string& path) {
     constexpr int32_t kThumbnailSide = 8 * kSide;
     const std::optional<ImageFileSize> size = GetImageFileSize(path);
     if (!size) return {};
-    const PackedDib thumbnail = ReadFileThumbnail(path, {kThumbnailSide, kThumbnailSide}).picture;
+    return MakePictureLook(ReadFileThumbnail(path, {kThumbnailSide, kThumbnailSide}).picture,
+                           size->pixels);
+}
+
+PictureLook MakePictureLook(const PackedDib& thumbnail, SIZE pixels) {
     PackedDib small = CreateDib(kSide, kSide, 32, true);
     if (!thumbnail || !small) return {};
     StretchBitmap(thumbnail, GetDibRect(thumbnail), small, GetDibRect(small), false);
-    PictureLook look{size->pixels.cx, size->pixels.cy, {}};
+    PictureLook look{pixels.cx, pixels.cy, {}};
     const Rows<uint8_t> rows = GetDibRows(small);
     for (int i = 0; i < kSide * kSide; ++i) {
         const int x = i % kSide, y = i / kSide;

@@ -5,11 +5,14 @@
 #include <string>
 
 #include "engine/frames/picture_record.h"
+#include "engine/image/packed_bitmap.h"
 
 namespace qm {
 
 // Empty for a file that can't be read.
 PictureLook ReadPictureLook(const std::string& path);
+// Of a file with so many pixels, whose whole picture is in `thumbnail`.
+PictureLook MakePictureLook(const PackedDib& thumbnail, SIZE pixels);
 
 // Whether the file shows another picture than `before` was made of. Edited ones don't: brightness,
 // colours and sharpness may change, and the picture may be mirrored or turned. In doubt false, as

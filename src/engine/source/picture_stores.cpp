@@ -333,7 +333,7 @@ std::string FindPictureStore(const std::string& path) {
 bool MayBeNotedPicture(PictureIdentity noted, const std::string& path) {
     const PictureIdentity there = IdentifyPicture(path);
     noted.path = there.path;  // looks are compared at one place only
-    if (noted.taken.empty() && noted.look.IsEmpty() && !HaveSameContent(noted, there)) {
+    if (noted.taken.empty() && !HaveSameContent(noted, there)) {
         for (const KnownStore& store : ReadStores()) {
             const bool isKnown =
                 HaveSameContent(store.picture, noted) && !store.picture.look.IsEmpty();

@@ -16,9 +16,12 @@
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
 #include "engine/batch/companion_files.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/film/film_stores.h"
+#include "engine/formats/file_thumbnail.h"
 #include "engine/frames/mask_drawing.h"
 #include "engine/frames/stored_work.h"
 #include "engine/layout/frame_pictures.h"
@@ -459,6 +462,12 @@ TEST(WorkStays, TheNextScanOfANameBeginsAnewAndAnEditedOneDoesNot) {
     }
 }
 
+JobStatus RunSavedJob(const std::string& name) {
+    std::optional<Job> job = OpenJob(name, {});
+    RunJobEntries(*job, PlanJob(*job, ChooseAllEntries(*job), true));
+    return job->entries.front().Status();
+}
+
 // Months later a customer wants his pictures again.
 TEST(WorkStays, JobsAndPagesDoNotTakeTheNextScanOfANameForTheirs) {
     const std::string scan = "scans/Scan1.tif";
@@ -468,11 +477,7 @@ TEST(WorkStays, JobsAndPagesDoNotTakeTheNextScanOfANameForTheirs) {
     person.MakeFrame();
     person.SaveJob();
     person.PutOnPage();
-    const auto run = [&] {
-        std::optional<Job> job = OpenJob("Job 0", {});
-        RunJobEntries(*job, PlanJob(*job, ChooseAllEntries(*job), true));
-        return job->entries.front().Status();
-    };
+    const auto run = [] { return RunSavedJob("Job 0"); };
     const auto isOnPage = [&] {
         const LayoutFrame frame = LoadStoredLayout(gPreferenceFile)->frames.front();
         return frame.picturePath == person.File(scan) && MayBePictureOf(frame, person.File(scan));
@@ -495,6 +500,29 @@ TEST(WorkStays, JobsAndPagesDoNotTakeTheNextScanOfANameForTheirs) {
     EXPECT_EQ(OpenJob("Job 0", {})->entries.front().path, person.File(scan));
     EXPECT_EQ(run(), JobStatus::kDone);
     EXPECT_TRUE(isOnPage());
+}
+
+TEST(WorkStays, JobsDoNotTakeTheNextScanForOneThatWasDroppedIntoThem) {
+    const std::string scan = "scans/Scan1.tif";
+    Photographer person;
+    person.TakePicture("other.tif");
+    ASSERT_TRUE(person.Open("other.tif"));
+    person.TakePicture(scan);
+    JobEntry dropped = MakeDroppedEntry(CurrentFrame(), person.File(scan));
+    SetEntryOrientation(dropped, {.rotation = 1});
+    constexpr SIZE kSmall{kJobThumbnailSide, kJobThumbnailSide};
+    TakeFileThumbnail(ReadFileThumbnail(person.File(scan), kSmall).picture, dropped);
+    RefreshEntries({&dropped}, std::chrono::minutes(1));
+    Job job = MakeNewJob();
+    job.output = {person.File("jobs"), OutputType::Tiff, {}};
+    AddEntry(job, std::move(dropped));
+    ASSERT_TRUE(SaveJob(job, "Album"));
+
+    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
+    person.EditElsewhere(scan);
+    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
+    person.TakePicture(scan);
+    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kFailed);
 }
 
 // Earlier versions didn't record how a scan looks, so it may be the same one, edited.

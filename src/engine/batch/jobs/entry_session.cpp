@@ -9,6 +9,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"
@@ -201,6 +202,7 @@ bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {
     PictureIdentity photograph;
     photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
     photograph.taken = LoadText(preferences.timeTaken);
+    photograph.look = GetLookOfDroppedFile(entry);
     return MayBeNotedPicture(photograph, path);
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/batch/jobs/job_entry.h"
+#include "engine/frames/picture_record.h"
 
 namespace qm {
 
@@ -13,6 +14,9 @@ namespace qm {
 void RenderThumbnailFromPreview(JobEntry& entry);
 // The uncorrected one, of a whole picture as it lies in its file. It stands as the frame says.
 void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry);
+// How the whole picture of a dropped file looks that nobody has edited. Empty for other entries,
+// and before there is a thumbnail.
+PictureLook GetLookOfDroppedFile(const JobEntry& entry);
 // After its frame was turned or mirrored in another way than `before`.
 void ReorientThumbnail(Orientation before, JobEntry& entry);
 // Brings the thumbnails to the corrections, and the frames to what their pictures allow. Looks into
