@@ -20,6 +20,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
+#include "engine/formats/file_thumbnail.h"
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_list.h"
@@ -80,8 +81,9 @@ class JobRunTest : public testing::Test {
         test::WriteTiff(File(name), picture);
     }
     // Another photograph at each time.
-    void PutOnCard(const std::string& taken) {
+    void PutOnCard(const std::string& taken, int orientation = 1) {
         TiffDirectory tags;
+        tags.SetTagFromInt(kTagOrientation, orientation);
         tags.SetTagFromInt(kTagXResolution, 100);
         tags.SetTagText(36867, taken);
         std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
@@ -872,6 +874,24 @@ TEST_F(JobRunTest, WritesPicturesAsTheLightTableHasTurnedThem) {
     }
     FollowTurnedPictures({{File("third.tif"), now, {}}});
     EXPECT_TRUE(write(*gJob) == lying);
+}
+
+TEST_F(JobRunTest, FollowsATurnThatAnotherProgramNotesInTheFile) {
+    constexpr int kClockwise = 6, kHalf = 3;
+    PutOnCard("2026:12:27 08:00:01", kHalf);
+    Open("card.tif");
+    FrameSettings frame = CurrentFrame();
+    SetFrameOrientation(frame, gCurrentImage.upright);
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(frame, JobEntryKind::kFile));
+    const OrientationChoice mirrored{.mirrorH = true};
+    SetEntryOrientation(AddEntry(job, MakeEntry(frame, JobEntryKind::kFile)), mirrored);
+    PutOnCard("2026:12:27 08:00:01", kClockwise);
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    ASSERT_TRUE(RunJobEntries(job, plan));
+    EXPECT_EQ(GetImageFileSize(plan[0].path)->pixels.cx, 40);
+    EXPECT_EQ(GetFrameOrientationChoice(job.entries[0].Frame()), OrientationChoice{.rotation = 1});
+    EXPECT_EQ(GetFrameOrientationChoice(job.entries[1].Frame()), mirrored) << "in the job";
 }
 
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {

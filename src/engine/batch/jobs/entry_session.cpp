@@ -13,6 +13,7 @@
 #include "engine/color/color_transform_set.h"
 #include "engine/color/working_space.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/session_frames.h"
 #include "engine/preview/film_base.h"
@@ -152,11 +153,27 @@ void NotePhotograph(const PictureIdentity& photograph, JobPreferences& preferenc
     StoreText(preferences.timeTaken, photograph.taken);
 }
 
+uint8_t StoreTurn(Orientation turn) {
+    return static_cast<uint8_t>(1 + turn.mirrorX + 2 * turn.mirrorY + 4 * turn.swapAxes);
+}
+
+uint8_t StoreTurnOfFile() { return StoreTurn(ReduceOrientation(gCurrentImage.upright)); }
+
+// Another program may have noted a turn in the file since. An entry that somebody has turned in
+// another way stays as it is.
+void FollowTurnOfFile(JobEntry& entry) {
+    const uint8_t before = entry.settings.preferences.turnOfFile;
+    const bool isTurned = before != 0 && before != StoreTurnOfFile();
+    if (isTurned && StoreTurn(GetFrameOrientation(entry.Frame())) == before)
+        TurnEntry(entry, gCurrentImage.upright);
+}
+
 void NoteFramedPicture(JobEntry& entry) {
     JobPreferences& preferences = entry.settings.preferences;
     const FramedPicture picture = DescribeFramedPicture();
     preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(PictureExtent{picture});
     preferences.isPhotograph = picture.isPhotograph;
+    preferences.turnOfFile = StoreTurnOfFile();
     // By now another memory card may be there, whose picture nobody has framed.
     NotePhotograph(IsCurrentImageChanged() ? LoadPictureIdentity(gSessionFile)
                                            : IdentifyPicture(gCurrentImage.path),
@@ -177,6 +194,7 @@ bool FitEntry(JobEntry& entry) {
         entry.Frame() = frames.front();
     }
     ClampFrameScale(entry.Frame(), CurrentFrameNumbers());
+    FollowTurnOfFile(entry);
     NoteFramedPicture(entry);
     return true;
 }

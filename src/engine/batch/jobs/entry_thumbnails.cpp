@@ -155,6 +155,13 @@ void ReorientThumbnail(Orientation before, JobEntry& entry) {
     }
 }
 
+void TurnEntry(JobEntry& entry, const OrientationChoice& choice) {
+    const Orientation before = GetFrameOrientation(entry.Frame());
+    SetEntryOrientation(entry, choice);
+    ReorientThumbnail(before, entry);
+    WriteAgain(entry);
+}
+
 void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::milliseconds time) {
     if (entries.empty()) return;
     const auto end = std::chrono::steady_clock::now() + time;

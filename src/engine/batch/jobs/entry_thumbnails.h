@@ -19,6 +19,8 @@ void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry);
 PictureLook GetLookOfDroppedFile(const JobEntry& entry);
 // After its frame was turned or mirrored in another way than `before`.
 void ReorientThumbnail(Orientation before, JobEntry& entry);
+// With its thumbnails. It waits to be written again.
+void TurnEntry(JobEntry& entry, const OrientationChoice& choice);
 // Brings the thumbnails to the corrections, and the frames to what their pictures allow. Looks into
 // each file; lends the session. Ends after `time`, and leaves the others as they are.
 void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::milliseconds time);

@@ -16,4 +16,8 @@ void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice) {
     entry.settings.rotation = static_cast<int16_t>(choice.rotation);
 }
 
+void WriteAgain(JobEntry& entry) {
+    if (entry.Status() == JobStatus::kDone) entry.settings.status = JobStatus::kWaiting;
+}
+
 }  // namespace qm

@@ -73,7 +73,8 @@ struct JobPreferences {
     ImageOptions options;
     uint8_t isProfileChosen = 0;  // for a dropped file, which else goes by its own
     uint8_t isPhotograph = 0;     // as `FramedPicture` has it, for `picture`
-    std::array<uint8_t, 69> reserved621{};
+    uint8_t turnOfFile = 0;       // as the file itself said: 1 and the bits of an `Orientation`
+    std::array<uint8_t, 68> reserved622{};
     bool operator==(const JobPreferences&) const = default;
 };
 static_assert(sizeof(JobPreferences) == 690);
@@ -133,5 +134,7 @@ struct JobEntry {
 
 // Of the frame and of the preview that it is edited on.
 void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice);
+// The file that was written before doesn't show what the entry says now.
+void WriteAgain(JobEntry& entry);
 
 }  // namespace qm

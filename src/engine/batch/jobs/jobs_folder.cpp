@@ -75,11 +75,6 @@ const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
     return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
 });
 
-// The file that was written before doesn't show what the entry says now.
-void WriteAgain(JobEntry& entry) {
-    if (entry.Status() == JobStatus::kDone) entry.settings.status = JobStatus::kWaiting;
-}
-
 // A file that is named after its picture must show whom that name means now.
 void MoveEntry(JobEntry& entry, const std::string& path) {
     const std::string name = entry.OwnName();
@@ -108,9 +103,7 @@ bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
     if (GetFrameOrientation(entry.Frame()) != picture.before ||
         !MayBePhotographOf(entry, picture.path))
         return false;
-    SetEntryOrientation(entry, ChooseOrientation(picture.now));
-    ReorientThumbnail(picture.before, entry);
-    WriteAgain(entry);
+    TurnEntry(entry, ChooseOrientation(picture.now));
     return true;
 }
 
