@@ -1021,6 +1021,30 @@ TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
     EXPECT_EQ(to.develop, raw.develop) << "of a camera raw picture";
 }
 
+// Two photographs may have been taken with the camera held to either side.
+TEST_F(JobRunTest, LeavesPhotographsUprightWhenSizesAndPlacesAreCopied) {
+    const auto take = [&](int orientation) {
+        PutOnCard("2026:12:27 08:00:01", orientation);
+        Open("card.tif");
+        JobEntry entry = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+        SetEntryOrientation(entry, gCurrentImage.upright);
+        return entry;
+    };
+    const JobEntry right = take(6), left = take(8);
+    JobEntry turned = right;
+    SetEntryOrientation(turned, {.mirrorH = true});
+    const auto copy = [](const JobEntry& from, JobEntry to, EntryGroup group) {
+        EntryGroupChoice choice;
+        choice.Set(group, true);
+        CopyEntryGroups(choice, from, to);
+        return GetFrameOrientationChoice(to.Frame());
+    };
+    const OrientationChoice upright = GetFrameOrientationChoice(left.Frame());
+    EXPECT_EQ(copy(right, left, EntryGroup::kSizesAndPlace), upright);
+    EXPECT_EQ(copy(turned, left, EntryGroup::kSizesAndPlace), OrientationChoice{.mirrorH = true});
+    EXPECT_EQ(copy(right, left, EntryGroup::kOrientation), OrientationChoice{.rotation = 1});
+}
+
 // Many cameras note a resolution that a scan could have. The job remembers what the files said.
 TEST_F(JobRunTest, CopiesAPlaceToTheSamePartOfAPhotograph) {
     EntryGroupChoice choice;
@@ -1127,11 +1151,12 @@ TEST_F(JobRunTest, CopiesGroupsOfSettings) {
     EXPECT_FALSE(choice.Has(EntryGroup::kScale));
     EXPECT_FALSE(choice.Has(EntryGroup::kAutoAdjust));
     to.settings.status = JobStatus::kDone;
+    to.settings.extras.adjusts = 1;
     CopyEntryGroups(choice, from, to);
     EXPECT_EQ(to.Status(), JobStatus::kWaiting) << "its file has the settings of before";
     EXPECT_EQ(to.Frame().toneBlocks[kBlueTone].maximumOutput, 90);
     EXPECT_TRUE(to.Frame().curvesChanged);  // the list shows it
-    EXPECT_EQ(to.settings.extras.adjusts, 0);
+    EXPECT_EQ(to.settings.extras.adjusts, 0) << "it would get other tones when the job runs";
     // Else its long scratches would stay.
     EXPECT_EQ(to.settings.preferences.options.dust[0], 1);
     // The screen is filtered out of a fine scan, as it is for the other entry.

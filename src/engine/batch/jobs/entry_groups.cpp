@@ -144,6 +144,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kGradation:
             CopyTones(frame, to.frame);
+            to.extras.adjusts = 0;  // it would take their place when the job runs
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kAutoAdjust:
             to.extras.adjusts = from.extras.adjusts;
@@ -177,7 +178,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             Copy(frame, to.frame, &F::frameRect, &F::unrotatedRect, &F::rotationBaseRect,
                  &F::fineRotation, &F::scaleX, &F::scaleY, &F::lockPixelDimension,
                  &F::inputResolution, &F::outputResolution, &F::deviceResolutionX,
-                 &F::deviceResolutionY, &F::rotation, &F::outputWidth, &F::outputHeight);
+                 &F::deviceResolutionY, &F::outputWidth, &F::outputHeight);
             return FitCopiedPlace(fromEntry, toEntry);
         case EntryGroup::kFilmType:
             Copy(frame, to.frame, &F::filmFamilyCode, &F::filmProfileId, &F::filmProfilePosition);
@@ -251,7 +252,10 @@ void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEn
     const bool height = groups.Has(EntryGroup::kOutputHeight);
     for (size_t i = 0; i < kEntryGroups; ++i) {
         const auto group = static_cast<EntryGroup>(i);
-        if (groups.Has(group)) CopyParameterGroup(group, from, to);
+        // Cameras note for each picture how it stands. Only what a person has turned goes along.
+        const bool staysUpright = group == EntryGroup::kOrientation &&
+                                  groups.Has(EntryGroup::kSizesAndPlace) && StandsAsItsFile(from);
+        if (groups.Has(group) && !staysUpright) CopyParameterGroup(group, from, to);
     }
     if ((width || height) && !groups.Has(EntryGroup::kSizesAndPlace))
         CopyOutputSize(from.Frame(), to.Frame(), width, height);

@@ -162,9 +162,7 @@ uint8_t StoreTurnOfFile() { return StoreTurn(ReduceOrientation(gCurrentImage.upr
 // Another program may have noted a turn in the file since. An entry that somebody has turned in
 // another way stays as it is.
 void FollowTurnOfFile(JobEntry& entry) {
-    const uint8_t before = entry.settings.preferences.turnOfFile;
-    const bool isTurned = before != 0 && before != StoreTurnOfFile();
-    if (isTurned && StoreTurn(GetFrameOrientation(entry.Frame())) == before)
+    if (StandsAsItsFile(entry) && entry.settings.preferences.turnOfFile != StoreTurnOfFile())
         TurnEntry(entry, gCurrentImage.upright);
 }
 
@@ -212,6 +210,10 @@ void DevelopNewFrame(FrameSettings& frame) {
 FramedPicture ReadFramedPicture(const JobEntry& entry) {
     const JobPreferences& preferences = entry.settings.preferences;
     return {std::bit_cast<PictureExtent>(preferences.picture), preferences.isPhotograph != 0};
+}
+
+bool StandsAsItsFile(const JobEntry& entry) {
+    return entry.settings.preferences.turnOfFile == StoreTurn(GetFrameOrientation(entry.Frame()));
 }
 
 // Older jobs know no time, like scans.

@@ -22,6 +22,8 @@ void CopyDevelopment(const JobEntry& from, JobEntry& to);
 
 // Which picture the entry's frame was made for. Zeros: nobody has noted it.
 FramedPicture ReadFramedPicture(const JobEntry& entry);
+// Whether nobody has turned it by hand. False when nobody knows.
+bool StandsAsItsFile(const JobEntry& entry);
 // Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
 bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
 
