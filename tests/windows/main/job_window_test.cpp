@@ -166,7 +166,10 @@ TEST_F(JobWindowTest, ASettingFromAColorPictureGivesGreyScansItsTones) {
         ASSERT_TRUE(SaveSettingsSet(gPreferenceFile, "Letters", set, DescribeFramedPicture()));
         RunCommand(kJobsCommand);
         test::WhenModal([](HWND dialog) {
-            test::ChooseEntry(dialog, dialogs::processing_options::kSettings, 2);
+            using namespace dialogs::processing_options;
+            EXPECT_TRUE(IsItemChecked(dialog, kAdjusts));
+            test::ChooseEntry(dialog, kSettings, 2);
+            EXPECT_FALSE(IsItemChecked(dialog, kAdjusts)) << "it would take their place";
             test::ClickItem(dialog, IDOK);
         });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {scan}}, *gJob));
@@ -216,6 +219,36 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
         EXPECT_EQ(CurrentFrame(), before);
         EXPECT_EQ(PreviewDisplay().Block(), display);
         EXPECT_TRUE(GetMainWindow());
+        gJob->isModified = false;
+    });
+}
+
+TEST_F(JobWindowTest, WritesAgainWhatWasSavedForANewPhotographOfTheSameName) {
+    const std::string card = m_home.Folder().File("card.tif");
+    const auto take = [&](const std::string& time) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, time);
+        test::WriteTaggedPicture(card, tags, 60, 40, std::vector<uint8_t>(60 * 40, time.back()));
+    };
+    take("2026:12:27 08:00:01");
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {card}}, *gJob));
+        JobEntry& entry = gJob->entries.front();
+        entry.settings.extras.adjusts = 0;
+        entry.settings.status = JobStatus::kDone;
+        RefreshJobWindow();
+        take("2026:12:28 12:00:02");
+        Select({0});
+        test::AnswerAlert(IDOK);  // it is another one
+        Press(kEditEntry);
+        ASSERT_TRUE(IsEditingJobEntry());
+        RunCommand(kProcessCommand);  // "Save"
+        EXPECT_EQ(entry.Status(), JobStatus::kWaiting);
+        entry.settings.status = JobStatus::kDone;
+        RunCommand(kProcessCommand);
+        EXPECT_EQ(entry.Status(), JobStatus::kDone) << "nothing has changed since";
         gJob->isModified = false;
     });
 }

@@ -34,6 +34,7 @@ struct Editing {
     size_t entry = 0;
     JobEntry start;  // as the session has it without a change
     std::unique_ptr<LentSession> loan;
+    bool isSamePicture = true;  // false until the frame is saved for another one of its name
 };
 std::optional<Editing> gEditing;
 
@@ -103,7 +104,9 @@ void WriteBackEditedEntry() {
     // By now somebody has looked at it, and may have chosen its profile.
     if (entry.kind == JobEntryKind::kDroppedFile) entry.kind = JobEntryKind::kFile;
     // A file that was written before is out of date.
-    if (!HasSameSettings(entry, gEditing->start)) entry.settings.status = JobStatus::kWaiting;
+    if (!gEditing->isSamePicture || !HasSameSettings(entry, gEditing->start))
+        entry.settings.status = JobStatus::kWaiting;
+    gEditing->isSamePicture = true;
     const std::string redEyes = LoadText(entry.Frame().redEyeName);
     if (!redEyes.empty() && !gEditing->loan->KeepRecord(kRedEyeType, redEyes))
         ShowAlert(kCaption, kRedEyesNotKept);
@@ -135,7 +138,7 @@ bool StartEditingEntry(size_t index) {
         return false;
     }
     if (gEditing) newLoan = std::move(gEditing->loan);
-    gEditing = Editing{index, {}, std::move(newLoan)};
+    gEditing = Editing{index, {}, std::move(newLoan), isSamePicture};
     TellWindows();
     ShowCurrentImage();
     gEditing->start = GetEditedState();

@@ -5,6 +5,7 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -43,9 +44,6 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         FillMotivePresetCombo(m_window, kMotive, false);
         ComboSelect(m_window, kMotive, 1);
         m_options.isNegative = gGeneralSettings.internalNegative;
-        // It would take the place of the tones that a person has made.
-        m_options.adjusts = m_kind == AddedKind::kPictures || m_kind == AddedKind::kEditedPictures;
-        SetItemCheck(m_window, kAdjusts, m_options.adjusts);
         SetItemCheck(m_window, kFindsFrame, m_options.findsFrame);
         SetItemCheck(m_window, kIsNegative, m_options.isNegative);
         ChooseSettings();
@@ -72,6 +70,12 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         // The defaults have no resolution of their own.
         if (!hasSet) SetItemCheck(m_window, kKeepsResolution, true);
         EnableItem(m_window, kKeepsResolution, hasSet);
+        // It would take the place of the tones that a person has made.
+        FrameSettings& frame = m_options.frame;
+        UpdateFrameModifiedFlags(frame, gGeneralSettings);
+        const bool isFile = m_kind == AddedKind::kPictures || m_kind == AddedKind::kEditedPictures;
+        const bool hasTones = hasSet && (frame.rangesChanged || frame.curvesChanged);
+        SetItemCheck(m_window, kAdjusts, isFile && !hasTones);
     }
 
     bool OnCommand(int control, int notification) override {
