@@ -294,6 +294,12 @@ TEST_F(EntryOptionsTest, GiveAddedCameraPicturesTheWholeDefaultOfTheirCamera) {
     entry.path = File("added.dng");
     AddEntry(m_job, std::move(entry));
     EXPECT_TRUE(Run()[0] == test::ReadUndated(opened));
+    Open("added.dng");
+    gRawDevelopEngine.settings.exposure = 3;
+    ASSERT_TRUE(SaveCameraDevelopRecord());
+    EXPECT_TRUE(Run()[0] == test::ReadUndated(opened)) << "work of the main window doesn't count";
+    Open("8.tif");
+    EXPECT_TRUE(Run()[0] == test::ReadUndated(opened));
 }
 
 // What a hot folder gets from its sets is all that it needs.

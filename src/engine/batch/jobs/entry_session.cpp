@@ -197,9 +197,12 @@ bool FitEntry(JobEntry& entry) {
     return true;
 }
 
-// A picture that nobody has looked at is developed as its camera's are. A part of that stands in
-// the frame, where the person may have chosen settings that have it.
+// A dropped picture is developed as its camera's are, also when somebody has worked on it in the
+// main window. A part of that stands in the frame, where the person may have chosen settings that
+// have it.
 void DevelopNewFrame(FrameSettings& frame) {
+    RemoveResourceRange(gSessionFile, kDevelopPresetType, 0, 0);  // from a copy of the store
+    LoadCameraDevelopPreset(true, nullptr);
     if (frame.pictureSaturation == 0 && frame.luminanceSmoothing == 0 &&
         frame.colorNoiseReduction == 0)
         LoadCameraDevelopPreset(false, &frame);
