@@ -70,14 +70,6 @@ DoubleRect WholeOf(const FramedPicture& picture) {
             static_cast<double>(picture.height) / picture.yResolution};
 }
 
-bool IsAroundWhole(const FrameSettings& frame, const FramedPicture& picture) {
-    const DoubleRect whole = WholeOf(picture), &rect = frame.frameRect;
-    const double pixel = 1.0 / std::min(picture.xResolution, picture.yResolution);
-    return frame.fineRotation == 0 && std::abs(rect.x) < pixel && std::abs(rect.y) < pixel &&
-           std::abs(rect.width - whole.width) < pixel &&
-           std::abs(rect.height - whole.height) < pixel;
-}
-
 void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPicture& picture) {
     if (const std::optional<Stretching> stretching = FindStretching(before, picture)) {
         StretchFrame(frame, stretching->x, stretching->y);
@@ -137,6 +129,14 @@ bool StretchStoredCloning(ResourceFile& store, const Stretching& stretching) {
 }
 
 }  // namespace
+
+bool IsAroundWhole(const FrameSettings& frame, const FramedPicture& picture) {
+    const DoubleRect whole = WholeOf(picture), &rect = frame.frameRect;
+    const double pixel = 1.0 / std::min(picture.xResolution, picture.yResolution);
+    return frame.fineRotation == 0 && std::abs(rect.x) < pixel && std::abs(rect.y) < pixel &&
+           std::abs(rect.width - whole.width) < pixel &&
+           std::abs(rect.height - whole.height) < pixel;
+}
 
 bool FitStoredFrames(ResourceFile& store, const FramedPicture& picture) {
     if (!store.IsOpen() || picture.xResolution <= 0 || picture.yResolution <= 0) return false;

@@ -34,6 +34,7 @@ struct FramedPicture : PictureExtent {
     // Its file says so. Older records don't tell, so comparisons pass over it.
     bool isPhotograph = false;
 };
+bool IsAroundWhole(const FrameSettings& frame, const FramedPicture& picture);
 // Other programs can write another resolution into the same picture, or resize it. Frames, which
 // are kept in inches, would then lie elsewhere: this brings all of them to the picture as it is
 // now.

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <functional>
 #include <stdexcept>
 
 #include "engine/base/files/app_folders.h"
@@ -81,13 +82,15 @@ class JobRunTest : public testing::Test {
         test::WriteTiff(File(name), picture);
     }
     // Another photograph at each time.
-    void PutOnCard(const std::string& taken, int orientation = 1) {
+    void PutOnCard(const std::string& taken, int orientation = 1, int resolution = 100,
+                   SIZE size = {60, 40}) {
         TiffDirectory tags;
         tags.SetTagFromInt(kTagOrientation, orientation);
-        tags.SetTagFromInt(kTagXResolution, 100);
+        tags.SetTagFromInt(kTagXResolution, resolution);
         tags.SetTagText(36867, taken);
-        std::vector<uint8_t> samples(60 * 40, static_cast<uint8_t>(taken.back()));
-        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, samples);
+        const std::vector<uint8_t> samples(static_cast<size_t>(size.cx * size.cy),
+                                           static_cast<uint8_t>(taken.back()));
+        test::WriteTaggedPicture(File("card.tif"), tags, size.cx, size.cy, samples);
     }
     void Open(const std::string& name) {
         ASSERT_TRUE(SourceOpenImage(File(name), true));
@@ -892,6 +895,51 @@ TEST_F(JobRunTest, FollowsATurnThatAnotherProgramNotesInTheFile) {
     EXPECT_EQ(GetImageFileSize(plan[0].path)->pixels.cx, 40);
     EXPECT_EQ(GetFrameOrientationChoice(job.entries[0].Frame()), OrientationChoice{.rotation = 1});
     EXPECT_EQ(GetFrameOrientationChoice(job.entries[1].Frame()), mirrored) << "in the job";
+}
+
+// Among hundreds, most were never seen in the job's window.
+TEST_F(JobRunTest, WritesDroppedPhotographsAsAnotherProgramHasLeftThem) {
+    constexpr int kClockwise = 6, kLower = 50;  // pixels per inch
+    const std::string taken = "2026:12:27 08:00:01";
+    const struct {
+        const char* name;
+        int tagBefore;
+        std::function<void()> change;
+        std::pair<int, int> size;
+    } kChanges[] = {
+        {"turned by its tag, and another resolution",
+         1,
+         [&] { PutOnCard(taken, kClockwise, kLower); },
+         {40, 60}},
+        {"cropped",
+         1,
+         [&] {
+             PutOnCard(taken, 1, 100, {30, 40});
+         },
+         {30, 40}},
+        {"saved anew with turned pixels",
+         kClockwise,
+         [&] {
+             PutOnCard(taken, 1, 100, {40, 60});
+         },
+         {40, 60}},
+    };
+    for (const auto& change : kChanges) {
+        SCOPED_TRACE(change.name);
+        PutOnCard(taken, change.tagBefore);
+        Open("card.tif");
+        const FrameSettings whole = CurrentFrame();
+        const OrientationChoice upright = gCurrentImage.upright;
+        Open("first.tif");
+        Job job = MakeJob();
+        SetEntryOrientation(AddEntry(job, MakeDroppedEntry(whole, File("card.tif"))), upright);
+        change.change();
+        const auto plan = PlanJob(job, ChooseAllEntries(job));
+        ASSERT_TRUE(RunJobEntries(job, plan));
+        ASSERT_EQ(job.entries[0].Status(), JobStatus::kDone);
+        const SIZE size = GetImageFileSize(plan[0].path)->pixels;
+        EXPECT_EQ(std::pair(size.cx, size.cy), change.size);
+    }
 }
 
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {

@@ -502,26 +502,41 @@ TEST(WorkStays, JobsAndPagesDoNotTakeTheNextScanOfANameForTheirs) {
     EXPECT_TRUE(isOnPage());
 }
 
+// Nobody has seen the picture's line in the job's window yet.
+void SaveJobWithDropped(const Photographer& person, const std::string& picture) {
+    JobEntry dropped = MakeDroppedEntry(CurrentFrame(), person.File(picture));
+    SetEntryOrientation(dropped, {.rotation = 1});
+    constexpr SIZE kSmall{kJobThumbnailSide, kJobThumbnailSide};
+    TakeFileThumbnail(ReadFileThumbnail(person.File(picture), kSmall).picture, dropped);
+    Job job = MakeNewJob();
+    job.output = {person.File("jobs"), OutputType::Tiff, {}};
+    AddEntry(job, std::move(dropped));
+    ASSERT_TRUE(SaveJob(job, "Album"));
+}
+
 TEST(WorkStays, JobsDoNotTakeTheNextScanForOneThatWasDroppedIntoThem) {
     const std::string scan = "scans/Scan1.tif";
     Photographer person;
     person.TakePicture("other.tif");
     ASSERT_TRUE(person.Open("other.tif"));
     person.TakePicture(scan);
-    JobEntry dropped = MakeDroppedEntry(CurrentFrame(), person.File(scan));
-    SetEntryOrientation(dropped, {.rotation = 1});
-    constexpr SIZE kSmall{kJobThumbnailSide, kJobThumbnailSide};
-    TakeFileThumbnail(ReadFileThumbnail(person.File(scan), kSmall).picture, dropped);
-    RefreshEntries({&dropped}, std::chrono::minutes(1));
-    Job job = MakeNewJob();
-    job.output = {person.File("jobs"), OutputType::Tiff, {}};
-    AddEntry(job, std::move(dropped));
-    ASSERT_TRUE(SaveJob(job, "Album"));
-
-    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
+    SaveJobWithDropped(person, scan);
     person.EditElsewhere(scan);
     EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
     person.TakePicture(scan);
+    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kFailed);
+}
+
+TEST(WorkStays, JobsKeepADroppedPhotographHoweverItIsRetouched) {
+    const std::string photograph = "card/a.tif";
+    Photographer person;
+    person.TakePicture("other.tif");
+    ASSERT_TRUE(person.Open("other.tif"));
+    person.TakePicture(photograph, kMorning);
+    SaveJobWithDropped(person, photograph);
+    person.TakePicture(photograph, kMorning);
+    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
+    person.TakePicture(photograph, kNoon);
     EXPECT_EQ(RunSavedJob("Album"), JobStatus::kFailed);
 }
 

@@ -157,25 +157,32 @@ uint8_t StoreTurn(Orientation turn) {
     return static_cast<uint8_t>(1 + turn.mirrorX + 2 * turn.mirrorY + 4 * turn.swapAxes);
 }
 
-uint8_t StoreTurnOfFile() { return StoreTurn(ReduceOrientation(gCurrentImage.upright)); }
+void NoteTurnOfFile(const OrientationChoice& upright, JobPreferences& preferences) {
+    preferences.turnOfFile = StoreTurn(ReduceOrientation(upright));
+}
 
-// Another program may have noted a turn in the file since. An entry that somebody has turned in
-// another way stays as it is.
-void FollowTurnOfFile(JobEntry& entry) {
-    if (StandsAsItsFile(entry) && entry.settings.preferences.turnOfFile != StoreTurnOfFile())
-        TurnEntry(entry, gCurrentImage.upright);
+void NoteExtent(const CurrentImage& image, JobPreferences& preferences) {
+    const FramedPicture picture = DescribeFramedPicture(image);
+    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(PictureExtent{picture});
+    preferences.isPhotograph = picture.isPhotograph;
 }
 
 void NoteFramedPicture(JobEntry& entry) {
     JobPreferences& preferences = entry.settings.preferences;
-    const FramedPicture picture = DescribeFramedPicture();
-    preferences.picture = std::bit_cast<decltype(JobPreferences::picture)>(PictureExtent{picture});
-    preferences.isPhotograph = picture.isPhotograph;
-    preferences.turnOfFile = StoreTurnOfFile();
+    NoteExtent(gCurrentImage, preferences);
+    NoteTurnOfFile(gCurrentImage.upright, preferences);
     // By now another memory card may be there, whose picture nobody has framed.
     NotePhotograph(IsCurrentImageChanged() ? LoadPictureIdentity(gSessionFile)
                                            : IdentifyPicture(gCurrentImage.path),
                    preferences);
+}
+
+// Another program may crop or turn it, and then it is still wanted as a whole. A scan of another
+// size may be the next one of its name.
+bool IsWholePhotograph(const JobEntry& entry) {
+    return entry.kind == JobEntryKind::kDroppedFile &&
+           entry.settings.preferences.timeTaken[0] != 0 &&
+           IsAroundWhole(entry.Frame(), ReadFramedPicture(entry));
 }
 
 // Brings the entry's frame to the current image and into its limits; false when nobody knows where
@@ -186,13 +193,16 @@ bool FitEntry(JobEntry& entry) {
     const FramedPicture before = ReadFramedPicture(entry);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
-        if (before.width != picture.width || before.height != picture.height) return false;
+        if (before.width != picture.width || before.height != picture.height) {
+            if (!IsWholePhotograph(entry)) return false;
+            entry.thumbnail = entry.corrected = nullptr;  // they are made anew
+        }
         FrameList frames{entry.Frame()};
         FitFrames(frames, before, picture);
         entry.Frame() = frames.front();
     }
     ClampFrameScale(entry.Frame(), CurrentFrameNumbers());
-    FollowTurnOfFile(entry);
+    FollowTurnOfFile(entry, gCurrentImage.upright);
     NoteFramedPicture(entry);
     return true;
 }
@@ -225,8 +235,15 @@ bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {
     PictureIdentity photograph;
     photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
     photograph.taken = LoadText(preferences.timeTaken);
-    photograph.look = GetLookOfDroppedFile(entry);
+    // With a time it is known however much it was retouched.
+    if (photograph.taken.empty()) photograph.look = GetLookOfDroppedFile(entry);
     return MayBeNotedPicture(photograph, path);
+}
+
+void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now) {
+    const bool follows = StandsAsItsFile(entry);
+    NoteTurnOfFile(now, entry.settings.preferences);
+    if (follows && !StandsAsItsFile(entry)) TurnEntry(entry, now);
 }
 
 JobColorSettings CaptureColorSettings() {
@@ -295,7 +312,14 @@ JobEntry MakeEntry(const FrameSettings& frame, JobEntryKind kind) {
 JobEntry MakeDroppedEntry(const FrameSettings& frame, const std::string& path) {
     JobEntry entry = MakeEntry(frame, JobEntryKind::kDroppedFile);
     entry.path = path;
-    NotePhotograph(IdentifyPicture(path), entry.settings.preferences);
+    JobPreferences& preferences = entry.settings.preferences;
+    NotePhotograph(IdentifyPicture(path), preferences);
+    // Another program may change it before anybody looks at it here.
+    CurrentImage image;
+    if (DescribeImageFile(path, image, ReadDepth::kQuick) != kNoImageError) return entry;
+    NoteTurnOfFile(image.upright, preferences);
+    // Only decoding tells for sure how large camera raw pictures are.
+    if (!image.isCameraRaw) NoteExtent(image, preferences);
     return entry;
 }
 

@@ -26,6 +26,9 @@ FramedPicture ReadFramedPicture(const JobEntry& entry);
 bool StandsAsItsFile(const JobEntry& entry);
 // Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
 bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
+// Another program may have noted a turn in the file since: `now` is what it says. An entry that
+// somebody has turned in another way stays as it is.
+void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now);
 
 // Gives the session the entry's settings; its frame becomes the only one. The picture is opened
 // before. Only for a lent session (`session/lent_session.h`).
