@@ -942,6 +942,25 @@ TEST_F(JobRunTest, WritesDroppedPhotographsAsAnotherProgramHasLeftThem) {
     }
 }
 
+// A program may have turned it wrongly.
+TEST_F(JobRunTest, FollowsTheLightTableAfterAnotherProgram) {
+    constexpr int kClockwise = 6;
+    const std::string taken = "2026:12:27 08:00:01";
+    PutOnCard(taken);
+    Open("card.tif");
+    gJob = MakeJob();
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    PutOnCard(taken, kClockwise);
+    const Orientation turned = ReduceOrientation({.rotation = 1});
+    for (const Orientation now : {Orientation{}, ReduceOrientation({.rotation = 2})}) {
+        const Job before = *gJob;
+        FollowTurnedPictures({{File("card.tif"), turned, now}});
+        ASSERT_TRUE(RunJobEntries(*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob), true)));
+        EXPECT_EQ(GetFrameOrientation(gJob->entries[0].Frame()), now);
+        gJob = before;
+    }
+}
+
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     PutOnCard("2026:12:27 08:00:01");
     Open("card.tif");

@@ -15,6 +15,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_uses.h"
@@ -100,9 +101,10 @@ bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed)
 }
 
 bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
-    if (GetFrameOrientation(entry.Frame()) != picture.before ||
-        !MayBePhotographOf(entry, picture.path))
-        return false;
+    if (!MayBePhotographOf(entry, picture.path)) return false;
+    // What another program has noted in the file came first.
+    if (const auto upright = ReadOrientationTag(picture.path)) FollowTurnOfFile(entry, *upright);
+    if (GetFrameOrientation(entry.Frame()) != picture.before) return false;
     TurnEntry(entry, ChooseOrientation(picture.now));
     return true;
 }
