@@ -915,6 +915,29 @@ TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
     });
 }
 
+TEST_F(JobWindowTest, ShowsDroppedPhotographsAsAnotherProgramHasTurnedThem) {
+    const std::string path = m_home.Folder().File("photograph.tif");
+    const auto write = [&](int width, int height) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, "2026:12:27 08:00:00");
+        test::WriteTaggedPicture(path, std::move(tags), width, height);
+    };
+    write(60, 40);
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {path}}, *gJob));
+        JobEntry& entry = gJob->entries[0];
+        const auto isShown = [&] { return entry.thumbnail && entry.corrected; };
+        ASSERT_TRUE(test::PumpUntil(isShown));
+        write(40, 60);
+        entry.corrected = nullptr;  // as when the job is opened
+        ASSERT_TRUE(test::PumpUntil(isShown));
+        EXPECT_LT(GetDibWidth(*entry.thumbnail), GetDibHeight(*entry.thumbnail));
+        gJob.reset();
+    });
+}
+
 // Of hundreds that are added together nobody would miss one.
 TEST_F(JobWindowTest, NamesDroppedPicturesThatCannotBeRead) {
     RunSession([this](HWND) {

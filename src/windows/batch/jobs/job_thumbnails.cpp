@@ -94,6 +94,10 @@ bool TakeJobThumbnails(Job& job, size_t first, size_t end) {
         if (entry.thumbnail && !entry.corrected) uncorrected.push_back(&entry);
     }
     RefreshEntries(uncorrected, kMomentForCorrections);
+    // Another program may have turned or cropped the picture.
+    const bool isOld =
+        std::ranges::any_of(uncorrected, [](auto* entry) { return !entry->thumbnail; });
+    if (isOld) StartJobThumbnailWorker(job);
     return isChanged || !uncorrected.empty();
 }
 
