@@ -85,9 +85,10 @@ class JobRunTest : public testing::Test {
     void PutOnCard(const std::string& taken, int orientation = 1, int resolution = 100,
                    SIZE size = {60, 40}) {
         TiffDirectory tags;
-        tags.SetTagFromInt(kTagOrientation, orientation);
+        if (orientation != 0) tags.SetTagFromInt(kTagOrientation, orientation);
         tags.SetTagFromInt(kTagXResolution, resolution);
         tags.SetTagText(36867, taken);
+        tags.SetTagFromRatio(kTagExposureTime, 1, 250);
         const std::vector<uint8_t> samples(static_cast<size_t>(size.cx * size.cy),
                                            static_cast<uint8_t>(taken.back()));
         test::WriteTaggedPicture(File("card.tif"), tags, size.cx, size.cy, samples);
@@ -942,6 +943,28 @@ TEST_F(JobRunTest, WritesDroppedPhotographsAsAnotherProgramHasLeftThem) {
     }
 }
 
+// Whatever is left of them. Web pages want a certain size, and others all pixels.
+TEST_F(JobRunTest, WritesDroppedPhotographsThatWereCroppedInTheSizeThatPeopleChose) {
+    const std::string taken = "2026:12:27 08:00:01";
+    for (const float scale : {50.0F, 100.0F}) {
+        for (const SIZE crop : {SIZE{30, 20}, SIZE{40, 40}}) {
+            PutOnCard(taken);
+            Open("card.tif");
+            FrameSettings frame = CurrentFrame();
+            frame.lockPixelDimension = 0;
+            frame.scaleX = frame.scaleY = scale;
+            Open("first.tif");
+            Job job = MakeJob();
+            AddEntry(job, MakeDroppedEntry(frame, File("card.tif")));
+            PutOnCard(taken, 1, 100, crop);
+            const auto plan = PlanJob(job, ChooseAllEntries(job));
+            ASSERT_TRUE(RunJobEntries(job, plan));
+            EXPECT_EQ(GetImageFileSize(plan[0].path)->pixels.cx, scale < 100 ? 30 : crop.cx)
+                << scale << " % of " << crop.cx << " x " << crop.cy;
+        }
+    }
+}
+
 // A program may have turned it wrongly.
 TEST_F(JobRunTest, FollowsTheLightTableAfterAnotherProgram) {
     constexpr int kClockwise = 6;
@@ -959,6 +982,21 @@ TEST_F(JobRunTest, FollowsTheLightTableAfterAnotherProgram) {
         EXPECT_EQ(GetFrameOrientation(gJob->entries[0].Frame()), now);
         gJob = before;
     }
+}
+
+TEST_F(JobRunTest, FollowsTheLightTableAfterAProgramThatTurnsPixels) {
+    constexpr int kHalf = 3, kNoTag = 0;
+    const std::string taken = "2026:12:27 08:00:01";
+    PutOnCard(taken, kHalf);
+    Open("card.tif");
+    gJob = MakeJob();
+    SetEntryOrientation(AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile)),
+                        gCurrentImage.upright);
+    PutOnCard(taken, kNoTag);
+    const Orientation clockwise = ReduceOrientation({.rotation = 1});
+    FollowTurnedPictures({{File("card.tif"), {}, clockwise}});
+    ASSERT_TRUE(RunJobEntries(*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob))));
+    EXPECT_EQ(GetFrameOrientation(gJob->entries[0].Frame()), clockwise);
 }
 
 TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
@@ -1072,9 +1110,11 @@ TEST_F(JobRunTest, CopiesThePlaceOnThePictureWhateverItsResolution) {
     JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
     const double whole = from.Frame().frameRect.width;
     JobEntry to = MakeDroppedEntry(CurrentFrame(), File("phone.tif"));
+    to.settings.findsFrame = 1;
     EntryGroupChoice choice;
     choice.Set(EntryGroup::kSizesAndPlace, true);
     CopyEntryGroups(choice, from, to);
+    EXPECT_EQ(to.settings.findsFrame, 0) << "it would lie elsewhere when the job runs";
     EXPECT_FLOAT_EQ(whole, 200 / 300.0F);
     EXPECT_FLOAT_EQ(to.Frame().frameRect.width, 100 / 75.0F);
     JobEntry away = MakeDroppedEntry(CurrentFrame(), File("away.tif"));

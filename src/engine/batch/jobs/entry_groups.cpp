@@ -174,6 +174,7 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return Copy(frame, to.frame, &F::pictureExposure, &F::pictureTemperature,
                         &F::pictureSaturation, &F::colorNoiseReduction, &F::luminanceSmoothing);
         case EntryGroup::kSizesAndPlace:
+            to.findsFrame = 0;  // another place would be found when the job runs
             ForgetMeasuredFilm(to);
             Copy(frame, to.frame, &F::frameRect, &F::unrotatedRect, &F::rotationBaseRect,
                  &F::fineRotation, &F::scaleX, &F::scaleY, &F::lockPixelDimension,

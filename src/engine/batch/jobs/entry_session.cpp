@@ -198,7 +198,7 @@ bool FitEntry(JobEntry& entry) {
             entry.thumbnail = entry.corrected = nullptr;  // they are made anew
         }
         FrameList frames{entry.Frame()};
-        FitFrames(frames, before, picture);
+        FitFramesOfSet(frames, before, picture);  // another size counts as another picture
         entry.Frame() = frames.front();
     }
     ClampFrameScale(entry.Frame(), CurrentFrameNumbers());

@@ -15,12 +15,13 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
-#include "engine/formats/orientation_tag.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_uses.h"
+#include "engine/image/image_error.h"
 #include "engine/image/orientation_choice.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
@@ -103,7 +104,9 @@ bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed)
 bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
     if (!MayBePhotographOf(entry, picture.path)) return false;
     // What another program has noted in the file came first.
-    if (const auto upright = ReadOrientationTag(picture.path)) FollowTurnOfFile(entry, *upright);
+    CurrentImage file;
+    if (DescribeImageFile(picture.path, file, ReadDepth::kQuick) == kNoImageError)
+        FollowTurnOfFile(entry, file.upright);
     if (GetFrameOrientation(entry.Frame()) != picture.before) return false;
     TurnEntry(entry, ChooseOrientation(picture.now));
     return true;
