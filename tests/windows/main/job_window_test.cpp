@@ -180,6 +180,25 @@ TEST_F(JobWindowTest, ASettingFromAColorPictureGivesGreyScansItsTones) {
     });
 }
 
+TEST_F(JobWindowTest, ASettingAdjustsNoPicturesAgainstThePersonsWish) {
+    const std::string scan = m_home.Folder().File("scan.tif");
+    test::WriteTiff(scan, test::TestPicture(40, 30, 3, 8), 300);
+    RunSession([&](HWND) {
+        ASSERT_TRUE(SaveSettingsSet(gPreferenceFile, "Web", CurrentFrame(), {}));
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) {
+            using namespace dialogs::processing_options;
+            test::ClickItem(dialog, kAdjusts);
+            test::ChooseEntry(dialog, kSettings, 2);
+            EXPECT_FALSE(IsItemChecked(dialog, kAdjusts));
+            test::ClickItem(dialog, IDOK);
+        });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {scan}}, *gJob));
+        EXPECT_EQ(gJob->entries.back().settings.extras.adjusts, 0);
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
     RunSession([](HWND) {
         OpenWithEntries();
@@ -934,6 +953,17 @@ TEST_F(JobWindowTest, ShowsDroppedPhotographsAsAnotherProgramHasTurnedThem) {
         entry.corrected = nullptr;  // as when the job is opened
         ASSERT_TRUE(test::PumpUntil(isShown));
         EXPECT_LT(GetDibWidth(*entry.thumbnail), GetDibHeight(*entry.thumbnail));
+
+        write(60, 40);
+        entry.settings.extras.adjusts = 0;
+        RefreshJobWindow();
+        Select({0});
+        Press(kEditEntry);
+        ASSERT_TRUE(IsEditingJobEntry());
+        Press(kEditEntry);
+        ASSERT_FALSE(IsEditingJobEntry());
+        ASSERT_TRUE(test::PumpUntil(isShown)) << "after it was looked at";
+        EXPECT_GT(GetDibWidth(*entry.thumbnail), GetDibHeight(*entry.thumbnail));
         gJob.reset();
     });
 }

@@ -19,6 +19,7 @@
 #include "engine/source/session_view.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_thumbnails.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
@@ -71,6 +72,7 @@ void GiveMainWindowBack() {
     EndEditingEntry();
     TellWindows();
     ShowCurrentImage();
+    StartJobThumbnailWorker(*gJob);  // a picture may have been cropped since it had its own
     RefreshJobWindow();
 }
 

@@ -24,7 +24,9 @@ namespace {
 class ProcessingOptionsDialog : public DialogPanelBase {
  public:
     ProcessingOptionsDialog(HWND owner, AddedKind kind)
-        : DialogPanelBase(owner, kDialog), m_kind(kind) {}
+        : DialogPanelBase(owner, kDialog),
+          m_kind(kind),
+          m_wantsAdjusting(kind == AddedKind::kPictures || kind == AddedKind::kEditedPictures) {}
 
     std::optional<ProcessingOptions> Ask() {
         if (!Run() || !m_accepted) return std::nullopt;
@@ -73,9 +75,8 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         // It would take the place of the tones that a person has made.
         FrameSettings& frame = m_options.frame;
         UpdateFrameModifiedFlags(frame, gGeneralSettings);
-        const bool isFile = m_kind == AddedKind::kPictures || m_kind == AddedKind::kEditedPictures;
         const bool hasTones = hasSet && (frame.rangesChanged || frame.curvesChanged);
-        SetItemCheck(m_window, kAdjusts, isFile && !hasTones);
+        SetItemCheck(m_window, kAdjusts, m_wantsAdjusting && !hasTones);
     }
 
     bool OnCommand(int control, int notification) override {
@@ -83,6 +84,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
             ChooseSettings();
             return true;
         }
+        if (control == kAdjusts) m_wantsAdjusting = IsItemChecked(m_window, kAdjusts);
         if (control != IDOK) return false;
         m_options.adjusts = IsItemChecked(m_window, kAdjusts);
         m_options.findsFrame = IsItemChecked(m_window, kFindsFrame);
@@ -94,6 +96,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
     }
 
     const AddedKind m_kind;
+    bool m_wantsAdjusting;  // with settings that have no tones of their own
     ProcessingOptions m_options;
     bool m_accepted = false;
 };
