@@ -1152,6 +1152,38 @@ TEST_F(JobRunTest, LeavesPhotographsUprightWhenSizesAndPlacesAreCopied) {
     EXPECT_EQ(copy(right, left, EntryGroup::kOrientation), OrientationChoice{.rotation = 1});
 }
 
+TEST_F(JobRunTest, CopiesAPlaceToWhereItIsSeen) {
+    std::vector<uint8_t> scene(60 * 40);
+    std::ranges::generate(scene,
+                          [level = 0]() mutable { return static_cast<uint8_t>(level++ / 10); });
+    Job job = MakeJob();
+    // The camera was held to either side.
+    for (const int orientation : {6, 8}) {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagOrientation, orientation);
+        tags.SetTagFromInt(kTagXResolution, 100);
+        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, scene);
+        const std::string name = std::to_string(orientation) + ".tif";
+        std::filesystem::rename(File("card.tif"), File(name));
+        std::ranges::reverse(scene);
+        Open(name);
+        PlaceFrame(CurrentFrame(), {0.1, 0.1, 0.2, 0.1});
+        SetEntryOrientation(AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile)),
+                            gCurrentImage.upright);
+    }
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kSizesAndPlace, true);
+    CopyEntryGroups(choice, job.entries[0], job.entries[1]);
+    const auto plan = PlanJob(job, ChooseAllEntries(job));
+    ASSERT_TRUE(RunJobEntries(job, plan));
+    EXPECT_TRUE(test::ReadUndated(plan[0].path) == test::ReadUndated(plan[1].path));
+
+    JobEntry scan = job.entries[0];
+    SetEntryOrientation(scan, {.rotation = 3});
+    CopyEntryGroups(choice, job.entries[0], scan);
+    EXPECT_EQ(scan.Frame().frameRect, job.entries[0].Frame().frameRect) << "on the scanner's glass";
+}
+
 // Many cameras note a resolution that a scan could have. The job remembers what the files said.
 TEST_F(JobRunTest, CopiesAPlaceToTheSamePartOfAPhotograph) {
     EntryGroupChoice choice;

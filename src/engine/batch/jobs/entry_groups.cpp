@@ -91,10 +91,31 @@ FramedPicture DescribePictureOf(const JobEntry& entry) {
     return DescribeFramedPicture(image);
 }
 
+// The camera was held to either side. Scans that a person has turned lay at the same place.
+bool AreTakenUpsideDown(const JobEntry& a, const JobEntry& b) {
+    const Orientation one = GetFrameOrientation(a.Frame()), other = GetFrameOrientation(b.Frame());
+    return StandsAsItsFile(a) && StandsAsItsFile(b) && one.swapAxes == other.swapAxes &&
+           one.mirrorX != other.mirrorX && one.mirrorY != other.mirrorY;
+}
+
+void MoveToOppositeEnd(FrameSettings& frame, const FramedPicture& picture) {
+    const double width = static_cast<double>(picture.width) / picture.xResolution;
+    const double height = static_cast<double>(picture.height) / picture.yResolution;
+    for (DoubleRect* const rect :
+         {&frame.frameRect, &frame.unrotatedRect, &frame.rotationBaseRect}) {
+        rect->x = width - rect->x - rect->width;
+        rect->y = height - rect->y - rect->height;
+    }
+}
+
+// The same part of the picture as people see it.
 void FitCopiedPlace(const JobEntry& from, JobEntry& to) {
+    const FramedPicture picture = DescribePictureOf(to);
     std::list frames{to.Frame()};
-    FitFramesOfSet(frames, DescribePictureOf(from), DescribePictureOf(to));
+    FitFramesOfSet(frames, DescribePictureOf(from), picture);
     to.Frame() = frames.front();
+    const bool isKnown = std::min(picture.xResolution, picture.yResolution) > 0;
+    if (isKnown && AreTakenUpsideDown(from, to)) MoveToOppositeEnd(to.Frame(), picture);
 }
 
 // The run measures the film where the frame lies now.
