@@ -4,6 +4,7 @@
 #include <list>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_orientation.h"

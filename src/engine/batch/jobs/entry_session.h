@@ -5,7 +5,6 @@
 #include <string>
 
 #include "engine/batch/jobs/job_entry.h"
-#include "engine/frames/stored_work.h"
 #include "engine/settings/general_settings.h"
 
 namespace qm {
@@ -20,22 +19,13 @@ JobColorSettings CaptureColorSettings();
 // That of a camera raw picture. Others have none, and take none away.
 void CopyDevelopment(const JobEntry& from, JobEntry& to);
 
-// Which picture the entry's frame was made for. Zeros: nobody has noted it.
-FramedPicture ReadFramedPicture(const JobEntry& entry);
-// Whether nobody has turned it by hand. False when nobody knows.
-bool StandsAsItsFile(const JobEntry& entry);
-// Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
-bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
-// Another program may have noted a turn in the file since: `now` is what it says. An entry that
-// somebody has turned in another way stays as it is.
-void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now);
-
 // Gives the session the entry's settings; its frame becomes the only one. The picture is opened
 // before. Only for a lent session (`session/lent_session.h`).
 //
 // Another program may have changed the file since the frame was made. With other inches the frame,
-// also that of the entry, keeps its pixels. False for another photograph or another size: then the
-// frame lies anywhere and must not be written; `kFrameOfOtherPicture` says so.
+// also that of the entry, keeps its pixels. False for another photograph, and for another size
+// unless the whole of a dropped photograph is wanted: then the frame lies anywhere and must not be
+// written; `kFrameOfOtherPicture` says so.
 bool MakeEntryCurrent(JobEntry& entry);
 
 // The preferences `now`, with those of `before` that entries have of their own. A person who edits

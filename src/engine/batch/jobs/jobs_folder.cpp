@@ -13,6 +13,7 @@
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_list.h"
