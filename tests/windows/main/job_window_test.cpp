@@ -950,8 +950,10 @@ TEST_F(JobWindowTest, ShowsDroppedPhotographsAsAnotherProgramHasTurnedThem) {
         const auto isShown = [&] { return entry.thumbnail && entry.corrected; };
         ASSERT_TRUE(test::PumpUntil(isShown));
         write(40, 60);
+        entry.settings.status = JobStatus::kDone;
         entry.corrected = nullptr;  // as when the job is opened
         ASSERT_TRUE(test::PumpUntil(isShown));
+        EXPECT_EQ(entry.Status(), JobStatus::kWaiting) << "its file shows the picture of before";
         EXPECT_LT(GetDibWidth(*entry.thumbnail), GetDibHeight(*entry.thumbnail));
 
         write(60, 40);

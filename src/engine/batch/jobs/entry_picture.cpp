@@ -103,6 +103,7 @@ bool FitToCurrentImage(JobEntry& entry) {
         if (before.width != picture.width || before.height != picture.height) {
             if (!IsWholePhotograph(entry)) return false;
             entry.thumbnail = entry.corrected = nullptr;  // they are made anew
+            WriteAgain(entry);
         }
         FrameList frames{entry.Frame()};
         FitFramesOfSet(frames, before, picture);  // another size counts as another picture
