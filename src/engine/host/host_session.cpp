@@ -31,6 +31,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/settings/store_migration.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
@@ -147,6 +148,7 @@ bool StoreSession() {
     ResourceBatch preferences(gPreferenceFile);
     ResourceBatch session(gSessionFile);
     SaveImageSourceChoice();
+    FollowOpenPicture();
     const bool areFramesSaved =
         SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));
     if (areFramesSaved) RemoveUnusedFrameRecords();

@@ -256,19 +256,26 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     return StorePictureIdentity(store, picture);
 }
 
+std::mutex gCopiesLock;
+std::vector<std::string> gCopiesWithoutWork;
+std::string gPlaceOfOpenPicture;  // where it was found again; empty: nowhere
+
 // Another program has moved a picture that is copied now. When the copy's disk is away later, both
 // are equal files, and only their places tell whose store this is. Copies are made on any thread,
-// so the store of the open picture stays as it is.
+// so the open picture's is told later.
 void FollowMovedPicture(const KnownStore& known, const std::string& path) {
     const PictureIdentity picture = IdentifyPicture(path);
     if (known.IsNameless() || known.picture.path == picture.path || IsAtItsPlace(known.picture))
         return;
+    const std::string file = GetStorePath(known.name);
+    if (gSessionFile.Path() == file) {
+        const std::scoped_lock held(gCopiesLock);
+        gPlaceOfOpenPicture = path;
+        return;
+    }
     ResourceFile store;
-    if (store.Open(GetStorePath(known.name)) && store.IsSound()) RememberNewPlace(store, picture);
+    if (store.Open(file) && store.IsSound()) RememberNewPlace(store, picture);
 }
-
-std::mutex gCopiesLock;
-std::vector<std::string> gCopiesWithoutWork;
 
 // For the new store of a picture that another program has copied into another folder, such as a
 // backup: the work comes along, as it does with copies that this program makes. Who gives a copy
@@ -489,6 +496,17 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     GetErrorLog().WriteErrorLog("CopyPictureWork failed: " + to);
     const std::scoped_lock held(gCopiesLock);
     gCopiesWithoutWork.push_back(to);
+}
+
+void FollowOpenPicture() {
+    const std::string path = [] {
+        const std::scoped_lock held(gCopiesLock);
+        return std::exchange(gPlaceOfOpenPicture, {});
+    }();
+    if (path.empty()) return;
+    const PictureIdentity picture = IdentifyPicture(path);
+    if (HaveSameContent(LoadPictureIdentity(gSessionFile), picture))
+        RememberNewPlace(gSessionFile, picture);
 }
 
 std::vector<std::string> TakeCopiesWithoutWork() {

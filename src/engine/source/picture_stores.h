@@ -49,6 +49,9 @@ void FollowPicturesOfStores(std::span<const RenamedFile> renamed);
 // After the program has copied a picture: what a person has made of it goes along, and each of them
 // has its own from then on. On any thread. Copies of a picture that nobody has worked on get none.
 void CopyPictureWork(const std::string& from, const std::string& to);
+// When the session is stored: the open picture may have been copied from where another program has
+// moved it.
+void FollowOpenPicture();
 // Copies since the last call that had to do without, as on a full disk: the person is to be told.
 std::vector<std::string> TakeCopiesWithoutWork();
 

@@ -344,7 +344,6 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
         {"moved by another program, and copied to a disk that is away before it is opened again",
          kMorning,
          [](auto& person) {
-             person.Restart();
              person.MoveElsewhere("card/a.tif", "disk/b.tif");
              person.CopyOnLightTable("disk/b.tif", "album/c.tif");
              ASSERT_TRUE(person.Open("album/c.tif"));
