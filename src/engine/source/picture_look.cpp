@@ -31,8 +31,79 @@ Grain FindGrain(const PictureLook& look) {
     return {count(look.height, look.width), count(look.width, look.height)};
 }
 
-// Of the glass or the holder around the prints and slides: the tone that covers most, together with
-// those that are at most `spread` lighter or darker.
+PictureLook Mirror(const PictureLook& look, bool mirrorX, bool mirrorY) {
+    PictureLook mirrored = look;
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const int x = i % kSide, y = i / kSide;
+        mirrored.grey[i] =
+            look.grey[(mirrorY ? kSide - 1 - y : y) * kSide + (mirrorX ? kSide - 1 - x : x)];
+    }
+    return mirrored;
+}
+
+PictureLook SwapAxes(PictureLook look) {
+    for (int y = 0; y < kSide; ++y) {
+        for (int x = 0; x < y; ++x) std::swap(look.grey[y * kSide + x], look.grey[x * kSide + y]);
+    }
+    return look;
+}
+
+// What lies inside of the clear edge of a film, its holder, or the glass.
+struct Inside {
+    int left = 0, top = 0, right = kSide, bottom = kSide;
+
+    bool Holds(int x, int y, int width, int height) const {
+        return x >= left && y >= top && x + width <= right && y + height <= bottom;
+    }
+};
+
+bool IsEven(const PictureLook& look, int line, bool isRow) {
+    constexpr int kSpread = 2;
+    constexpr double kLeastShare = 0.85;
+    std::array<int, kSide> tones;
+    for (int i = 0; i < kSide; ++i)
+        tones[i] = look.grey[isRow ? line * kSide + i : i * kSide + line];
+    std::ranges::sort(tones);
+    return std::ranges::count_if(tones, [&](int tone) {
+               return std::abs(tone - tones[kSide / 2]) <= kSpread;
+           }) >= kLeastShare * kSide;
+}
+
+Inside FindInside(const PictureLook& look) {
+    Inside inside;
+    while (inside.top < kSide && IsEven(look, inside.top, true)) ++inside.top;
+    while (inside.bottom > inside.top && IsEven(look, inside.bottom - 1, true)) --inside.bottom;
+    while (inside.left < kSide && IsEven(look, inside.left, false)) ++inside.left;
+    while (inside.right > inside.left && IsEven(look, inside.right - 1, false)) --inside.right;
+    // The next line shows some of both.
+    if (inside.top > 0) ++inside.top;
+    if (inside.left > 0) ++inside.left;
+    if (inside.bottom < kSide) --inside.bottom;
+    if (inside.right < kSide) --inside.right;
+    return inside;
+}
+
+// How much lighter or darker than the ground still counts as ground: less on pale negatives.
+int FindSpread(const PictureLook& look, const Inside& inside) {
+    constexpr int kLargest = 6;
+    constexpr double kShare = 1 / 15.0;  // of the standard deviation
+    double sum = 0, squares = 0;
+    int count = 0;
+    for (int y = inside.top; y < inside.bottom; ++y) {
+        for (int x = inside.left; x < inside.right; ++x) {
+            const double grey = look.grey[y * kSide + x];
+            sum += grey;
+            squares += grey * grey;
+            ++count;
+        }
+    }
+    if (count == 0) return 0;
+    const double variance = squares / count - sum / count * sum / count;
+    return std::min(static_cast<int>(std::sqrt(std::max(variance, 0.0)) * kShare + 0.5), kLargest);
+}
+
+// Of the glass or the holder between the prints and slides: the tone that covers most, together
+// with those that are at most `spread` lighter or darker.
 int FindGround(const PictureLook& look, int spread) {
     std::array<int, 256> areas{};
     for (const int grey : look.grey) {
@@ -44,14 +115,12 @@ int FindGround(const PictureLook& look, int spread) {
 
 using Square = std::array<double, kSquarePixels>;
 
-Square CutSquare(const PictureLook& look, const Grain& grain, int left, int top, bool mirrorX,
-                 bool mirrorY) {
+Square CutSquare(const PictureLook& look, const Grain& grain, int left, int top) {
     Square square{};
     for (int i = 0; i < kSquare * grain.height; ++i) {
         for (int j = 0; j < kSquare * grain.width; ++j) {
-            const int x = left + j, y = top + i;
             square[i / grain.height * kSquare + j / grain.width] +=
-                look.grey[(mirrorY ? kSide - 1 - y : y) * kSide + (mirrorX ? kSide - 1 - x : x)];
+                look.grey[(top + i) * kSide + left + j];
         }
     }
     for (double& pixel : square) pixel /= grain.width * grain.height;
@@ -85,20 +154,26 @@ double TakeAverageAway(Square& square) {
 }
 
 // The correlation inside of small squares, on average; 0 for pictures that have nothing in common,
-// 1 also for empty pages. Prints often lie in the same places, so their edges on the ground don't
-// count, nor do the gaps and the perforation of film strips.
-double CompareLooks(const PictureLook& before, const PictureLook& now, bool mirrorX, bool mirrorY) {
+// 1 also for empty pages. Pictures often lie in the same places, so their edges don't count, nor do
+// the gaps and the perforation of film strips.
+double CompareLooks(const PictureLook& before, const PictureLook& now) {
     constexpr int kFewSquares = 12;
+    constexpr double kNoise = 1;
     const Grain grain = FindGrain(before);
-    const double noise = grain.IsStrip() ? 1 : 3;
-    const int spread = grain.IsStrip() ? 0 : 6;
+    const int width = kSquare * grain.width, height = kSquare * grain.height;
+    const Inside inside = grain.IsStrip() ? Inside() : FindInside(before);
+    const Inside insideNow = grain.IsStrip() ? Inside() : FindInside(now);
+    const int spread = grain.IsStrip() ? 0 : FindSpread(before, inside);
     const int ground = FindGround(before, spread), groundNow = FindGround(now, spread);
     double sum = 0;
     int count = 0;
-    for (int top = 0; top + kSquare * grain.height <= kSide; top += kSquare / 2) {
-        for (int left = 0; left + kSquare * grain.width <= kSide; left += kSquare / 2) {
-            Square a = CutSquare(before, grain, left, top, false, false);
-            Square b = CutSquare(now, grain, left, top, mirrorX, mirrorY);
+    for (int top = 0; top + height <= kSide; top += kSquare / 2) {
+        for (int left = 0; left + width <= kSide; left += kSquare / 2) {
+            if (!inside.Holds(left, top, width, height) ||
+                !insideNow.Holds(left, top, width, height))
+                continue;
+            Square a = CutSquare(before, grain, left, top);
+            Square b = CutSquare(now, grain, left, top);
             if (Touches(a, ground, spread)) continue;
             if (grain.IsStrip()) {
                 if (Touches(b, groundNow, spread)) continue;
@@ -107,7 +182,7 @@ double CompareLooks(const PictureLook& before, const PictureLook& now, bool mirr
             }
             const double contrast = TakeAverageAway(a), contrastNow = TakeAverageAway(b);
             // Somebody may have cut the picture out.
-            if (contrast <= noise || contrastNow <= noise) continue;
+            if (contrast <= kNoise || contrastNow <= kNoise) continue;
             double common = 0;
             for (int i = 0; i < kSquarePixels; ++i) common += a[i] * b[i] / kSquarePixels;
             sum += common / (contrast * contrastNow);
@@ -117,21 +192,14 @@ double CompareLooks(const PictureLook& before, const PictureLook& now, bool mirr
     return count < kFewSquares ? 1 : std::abs(sum / count);  // negatives may have been inverted
 }
 
-PictureLook SwapAxes(PictureLook look) {
-    for (int y = 0; y < kSide; ++y) {
-        for (int x = 0; x < y; ++x) std::swap(look.grey[y * kSide + x], look.grey[x * kSide + y]);
-    }
-    return look;
-}
-
 bool IsAlike(const PictureLook& before, const PictureLook& now) {
-    // Tried on scans of prints and pages: of 750 different pairs 98 % are below this, and of 1500
-    // edited ones only some pages of text that were shifted or turned by 3 degrees. Of film strips
-    // at least three of four are told apart.
+    // Tried on made scans of prints, slides, negatives, film strips and pages: of 5100 different
+    // pairs nine of ten are below this, and of 7100 edited ones only 34, mostly pages of text that
+    // were shifted or turned by 3 degrees.
     constexpr double kLeastLikeness = 0.35;
     for (const bool mirrorX : {false, true}) {
         for (const bool mirrorY : {false, true}) {
-            if (CompareLooks(before, now, mirrorX, mirrorY) >= kLeastLikeness) return true;
+            if (CompareLooks(before, Mirror(now, mirrorX, mirrorY)) >= kLeastLikeness) return true;
         }
     }
     return false;

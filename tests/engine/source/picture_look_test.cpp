@@ -35,6 +35,23 @@ Grey ScanPrints(unsigned seed) {
     return scan;
 }
 
+// A pale square picture with the clear edge of its film, in the middle of a black holder.
+Grey ScanNegative(unsigned seed) {
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> wave(0.02, 0.1), start(0, 6);
+    const double a = wave(random), b = wave(random), c = start(random), d = start(random);
+    Grey scan(size_t{kWidth} * kWidth, 3);
+    for (int y = 12; y < kWidth - 12; ++y) {
+        for (int x = 12; x < kWidth - 12; ++x) {
+            const bool isEdge = std::min({x, y, kWidth - x, kWidth - y}) < 36;
+            scan[y * kWidth + x] = static_cast<uint8_t>(
+                isEdge ? 190
+                       : 90 + 25 * std::sin(x * a + y * b + c) + 20 * std::sin(x * b - y * a + d));
+        }
+    }
+    return scan;
+}
+
 // Six pictures of a film strip, with the gaps and holes that all strips have.
 constexpr int kStripWidth = 1380, kStripHeight = 210;
 Grey ScanStrip(unsigned seed) {
@@ -129,15 +146,13 @@ TEST(PictureLook, TellsTheNextScanFromAnEditedOne) {
     EXPECT_FALSE(ShowsOtherPicture(ReadPictureLook(path), path)) << "an empty page";
 }
 
-// Of medium format, for example.
-TEST(PictureLook, KnowsASquareScanThatWasTurnedByAQuarter) {
+TEST(PictureLook, TellsTheNextNegativeFromAnEditedOne) {
     const test::TempFolder folder;
     const std::string path = folder.File("Scan1.tif");
     const auto write = [&](const Grey& scan) {
         test::WriteTaggedPicture(path, {}, kWidth, kWidth, scan);
     };
-    Grey scan = ScanPrints(1);
-    scan.resize(size_t{kWidth} * kWidth);
+    const Grey scan = ScanNegative(1);
     write(scan);
     const PictureLook before = ReadPictureLook(path);
     Grey toTheRight(scan.size()), toTheLeft(scan.size());
@@ -147,14 +162,13 @@ TEST(PictureLook, KnowsASquareScanThatWasTurnedByAQuarter) {
             toTheLeft[(kWidth - 1 - x) * kWidth + y] = scan[y * kWidth + x];
         }
     }
-    for (const Grey& turned : {toTheRight, toTheLeft}) {
-        write(turned);
+    const Grey inverted = ChangeTones(scan, [](double grey) { return 255 - grey; });
+    for (const Grey& edited : {toTheRight, toTheLeft, inverted}) {
+        write(edited);
         EXPECT_FALSE(ShowsOtherPicture(before, path));
     }
     for (unsigned seed = 2; seed < 12; ++seed) {
-        Grey next = ScanPrints(seed);
-        next.resize(scan.size());
-        write(next);
+        write(ScanNegative(seed));
         EXPECT_TRUE(ShowsOtherPicture(before, path)) << seed;
     }
 }
