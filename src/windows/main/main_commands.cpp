@@ -106,6 +106,7 @@ bool MakesDeepJpegs() {
 }
 
 void StartAfresh() {
+    SaveFrameSnapshot();
     FrameSettings frame;
     LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
     NameAfterPicture(frame, gFrameSource);
@@ -113,7 +114,6 @@ void StartAfresh() {
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
     DeleteAllPreviewFiles(true, true);
-    ForgetFrameSnapshots();
     TheSessionView().FrameListChanged();
     ReadPreview(true);
 }

@@ -393,6 +393,9 @@ TEST_F(MainWindowTest, TheLastFrameBeginsAnewUnderTheNameOfThePicture) {
         EXPECT_EQ(CurrentFrame().frameRect, first.frameRect);
         EXPECT_EQ(LoadText(CurrentFrame().outputName), LoadText(first.outputName));
         EXPECT_TRUE(HasPreview());
+        RunCommand(kUndoCommand);
+        EXPECT_EQ(CurrentFrame().toneBlocks[1].shadowPoint, 40);
+        EXPECT_EQ(CurrentFrame().frameRect.width, first.frameRect.width / 2);
     });
 }
 
