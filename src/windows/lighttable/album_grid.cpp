@@ -48,6 +48,7 @@ void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEnt
         if (const auto found = old.find(entry.path); found != old.end()) {
             picture.SetThumbnail(found->second->GetThumbnail(), found->second->HasImage());
             picture.SetPending(found->second->IsPending());
+            picture.hasConvertedCopy = found->second->hasConvertedCopy;
             if (const auto& upright = found->second->GetUpright()) picture.SetUpright(*upright);
         }
         pictures.push_back(std::move(picture));
@@ -73,6 +74,16 @@ std::vector<AlbumEntry> AlbumGrid::GetEntries() const {
         entries.push_back(MakeAlbumEntry(picture, Look().scale));
     }
     return entries;
+}
+
+void AlbumGrid::FileChanged(const std::string& path) {
+    const int n = FindPath(path);
+    if (n < 0) return;
+    Change(n, [](PictureItem& picture) {
+        picture.SetPending(true);
+        picture.hasConvertedCopy = false;
+    });
+    if (Callbacks().fileChanged) Callbacks().fileChanged(path);
 }
 
 void AlbumGrid::SetStatus(const Status& status) {

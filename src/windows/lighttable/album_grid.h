@@ -27,6 +27,8 @@ class AlbumGrid : public PictureView {
     // Thumbnails of pictures that are there already stay.
     void ShowEntries(const std::string& album, const std::vector<AlbumEntry>& entries);
     std::vector<AlbumEntry> GetEntries() const;
+    // It shows the old thumbnail until the new one is read.
+    void FileChanged(const std::string& path);
 
     // The first one comes to `corner` in the content, if that is given, the others to free places.
     // Those that are there already stay where they are.

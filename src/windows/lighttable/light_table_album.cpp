@@ -45,6 +45,13 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
     m_converter->CountAnew();
 }
 
+// While the program itself copies, moves or renames pictures, their comments and places come after
+// the files.
+void LightTableWindow::FollowAlbumFolder() {
+    const bool isAtWork = !CanHide() || !m_movedToFolder.empty() || !IsWindowEnabled(m_window);
+    if (!isAtWork && m_album->FollowFolder()) m_converter->FilesChanged();
+}
+
 // Those of a disk that isn't there go on waiting for it. Where it is, those that have changed on it
 // are tried, too: they aren't copied, and the person hears of them.
 std::vector<PictureItem> LightTableWindow::FindWaitingPictures() const {

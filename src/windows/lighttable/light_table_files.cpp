@@ -88,6 +88,7 @@ void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
                 picture.SetPending(true);
             });
         }
+        m_album->FileSeen(path);
         FileChanged(path);
     }
     FilesGone(gone);
@@ -287,6 +288,7 @@ TurnsByPath LightTableWindow::ReadTurns(const std::string& folder) const {
 
 // The overview and the album may both have it.
 void LightTableWindow::ShowTurned(const PictureItem& turned, bool isFileTurned) {
+    if (isFileTurned) m_album->FileSeen(turned.path);
     if (!turned.waitsForCopy && !IsInAlbum(turned.path))
         KeepTurn(turned.path, isFileTurned ? std::nullopt : turned.GetWaitingTurn());
     for (PictureView* const view : Views()) {

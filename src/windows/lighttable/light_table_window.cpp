@@ -462,7 +462,10 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
     if (--m_ticksToLook <= 0) {
         m_ticksToLook = kTicksBetweenLooks;
         OfferNewCards();
-        if (IsWindowVisible(m_window) && !IsKeyDown(VK_LBUTTON)) m_overview->FollowFolder();
+        if (IsWindowVisible(m_window) && !IsKeyDown(VK_LBUTTON)) {
+            m_overview->FollowFolder();
+            FollowAlbumFolder();
+        }
     }
     if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folderTree->Reload();
     m_copies->UpdateHiddenAlbums();

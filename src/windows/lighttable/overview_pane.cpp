@@ -1,29 +1,20 @@
 #include "windows/lighttable/overview_pane.h"
 
 #include <algorithm>
-#include <chrono>
-#include <limits>
 #include <unordered_map>
 #include <utility>
 
 #include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
-#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
-#include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
 
 std::string WithSlash(const std::string& folder) { return folder == "/" ? folder : folder + "/"; }
-
-std::optional<int64_t> GetChangeTime(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    return status ? std::optional(status->modified) : std::nullopt;
-}
 
 }  // namespace
 
@@ -53,18 +44,12 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     return picture;
 }
 
-OverviewPane::Listing OverviewPane::ListPictures(const std::string& folder) {
-    if (folder.empty()) return {};
-    const std::optional<int64_t> changeTime = GetChangeTime(folder);
-    return {changeTime, ListSupportedFiles(WithSlash(folder), std::numeric_limits<size_t>::max())};
-}
-
 void OverviewPane::LoadFolder(bool reset) {
-    m_isLookOutdated = true;
+    m_look.Outdate();
     ShowListing(ListPictures(m_folder), reset);
 }
 
-void OverviewPane::ShowListing(Listing listing, bool reset) {
+void OverviewPane::ShowListing(PictureListing listing, bool reset) {
     m_changeTime = listing.changeTime;
     std::vector<ListedFile> files = std::move(listing.files);
     SortFileList(files, m_order);
@@ -115,34 +100,14 @@ void OverviewPane::ShowListing(Listing listing, bool reset) {
     SetPictures(std::move(pictures));
 }
 
-// A network disk may not answer for a while, so a thread asks it. Its answer counts at a later
-// call.
 void OverviewPane::FollowFolder() {
-    if (m_look.valid()) {
-        if (m_look.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-        std::optional<Listing> now = m_look.get();
-        if (now && !m_isLookOutdated) ShowListing(std::move(*now), false);
-    }
-    m_isLookOutdated = false;
-    Listing seen{m_changeTime, {}};
-    const RECT view = ViewInContent();
+    if (m_look.IsBusy()) return;
+    if (std::optional<PictureListing> now = m_look.Take()) ShowListing(std::move(*now), false);
+    PictureListing seen{m_changeTime, {}};
     for (size_t n = 0; n < m_files.size(); ++n) {
-        if (DoRectsMeet(Pictures()[n].cellRect, view)) seen.files.push_back(m_files[n]);
+        if (IsInView(Pictures()[n])) seen.files.push_back(m_files[n]);
     }
-    m_look =
-        std::async(std::launch::async, &OverviewPane::ListIfChanged, m_folder, std::move(seen));
-}
-
-// The folder's time stays when a program writes into a file that is there.
-std::optional<OverviewPane::Listing> OverviewPane::ListIfChanged(const std::string& folder,
-                                                                 const Listing& before) {
-    const auto isChanged = [&](const ListedFile& file) {
-        const std::optional<FileStatus> now = GetFileStatus(WithSlash(folder) + file.name);
-        return now && (now->modified != file.modified || now->size != file.size);
-    };
-    if (GetChangeTime(folder) == before.changeTime && std::ranges::none_of(before.files, isChanged))
-        return std::nullopt;
-    return ListPictures(folder);
+    m_look.Begin(m_folder, std::move(seen));
 }
 
 void OverviewPane::SelectNames(const std::vector<std::string>& fileNames) {

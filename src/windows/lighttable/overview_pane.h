@@ -3,13 +3,13 @@
 
 #include <cstdint>
 #include <functional>
-#include <future>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/kept_turns.h"
+#include "windows/lighttable/folder_look.h"
 #include "windows/lighttable/picture_view.h"
 
 namespace qm {
@@ -38,14 +38,7 @@ class OverviewPane : public PictureView {
     void Arrange() override;
 
  private:
-    struct Listing {
-        std::optional<int64_t> changeTime;  // of the folder
-        std::vector<ListedFile> files;
-    };
-    static Listing ListPictures(const std::string& folder);
-    // Nothing when the folder and these files in it are as they were.
-    static std::optional<Listing> ListIfChanged(const std::string& folder, const Listing& before);
-    void ShowListing(Listing listing, bool reset);
+    void ShowListing(PictureListing listing, bool reset);
 
     std::string PathOf(const ListedFile& file) const;
     PictureItem MakePicture(const ListedFile& file) const;
@@ -55,9 +48,7 @@ class OverviewPane : public PictureView {
     std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
-
-    std::future<std::optional<Listing>> m_look;  // of a thread
-    bool m_isLookOutdated = false;               // the folder was listed since it began
+    FolderLook m_look;
 };
 
 }  // namespace qm

@@ -50,6 +50,7 @@ class PictureView : public PaneControl {
     void Change(int n, const std::function<void(PictureItem&)>& change);
     void RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved);
     void RedrawPicture(int n);
+    bool IsInView(const PictureItem& picture) const;
 
     const CellLook& Look() const { return m_look; }
     // Gives the pictures their new places too.

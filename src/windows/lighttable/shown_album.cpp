@@ -1,8 +1,11 @@
 #include "windows/lighttable/shown_album.h"
 
 #include <chrono>
+#include <iterator>
 #include <utility>
 
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/threads/guarded_work.h"
 #include "platform/window.h"
 
@@ -12,6 +15,13 @@ bool ShownAlbum::Open(const std::string& name) {
     FinishSaving();
     std::optional<Album> album = Album::Open(name);
     if (!album) return false;
+    if (!Is(name)) {
+        m_look.Outdate();
+        const PictureListing now = ListPictures(RemovePathFileName(album->Folder()));
+        m_folderTime = now.changeTime;
+        m_files.clear();
+        for (const ListedFile& file : now.files) m_files[file.name] = {file.size, file.modified};
+    }
     if (album->SyncWithFolder()) album->Save();
     m_album = std::move(album);
     m_isEdited = false;
@@ -30,6 +40,53 @@ void ShownAlbum::Rename(const std::string& name) {
     m_album->ChangeName(name);
     m_grid.ShowEntries(name, m_album->entries);
     Edited();
+}
+
+// --- What happens in its folder -------------------------------------------------------------
+
+bool ShownAlbum::FollowFolder() {
+    if (!m_album || m_look.IsBusy()) return false;
+    const std::optional<PictureListing> now = m_look.Take();
+    // A disk that was taken away has its pictures still.
+    const bool isChanged = now && IsFolder(Folder()) && TakeListing(*now);
+    PictureListing seen{m_folderTime, {}};
+    for (const PictureItem& picture : m_grid.Pictures()) {
+        const auto file = m_files.find(ExtractPathFileName(picture.path));
+        if (file == m_files.end() || !m_grid.IsInView(picture)) continue;
+        seen.files.push_back({file->first, file->second.modified, file->second.size});
+    }
+    m_look.Begin(RemovePathFileName(Folder()), std::move(seen));
+    return isChanged;
+}
+
+bool ShownAlbum::TakeListing(const PictureListing& now) {
+    m_folderTime = now.changeTime;
+    const int shown =
+        m_grid.CountWhere([](const PictureItem& picture) { return !picture.waitsForCopy; });
+    bool isChanged = false, areOthers = shown != std::ssize(now.files);
+    for (const ListedFile& file : now.files) {
+        const std::string path = Folder() + file.name;
+        const FileMark mark{file.size, file.modified};
+        FileMark& before = m_files.try_emplace(file.name, mark).first->second;
+        if (before != mark) {
+            before = mark;
+            m_grid.FileChanged(path);
+            isChanged = true;
+        }
+        areOthers |= m_grid.FindPath(path) < 0;
+    }
+    if (!areOthers) return isChanged;  // nobody waits for the disk after each change of our own
+    m_album->entries = m_grid.GetEntries();
+    if (!m_album->SyncWithFolder()) return isChanged;
+    m_grid.ShowEntries(Name(), m_album->entries);
+    Edited();
+    return true;
+}
+
+void ShownAlbum::FileSeen(const std::string& path) {
+    if (!m_album || SplitPath(path).folder != Folder()) return;
+    m_look.Outdate();
+    m_files[ExtractPathFileName(path)] = GetFileMark(path);
 }
 
 // --- Saving ---------------------------------------------------------------------------------

@@ -2,12 +2,16 @@
 // them; the album's file follows a moment later, so that nobody waits for the disk.
 #pragma once
 
+#include <cstdint>
 #include <future>
 #include <optional>
 #include <string>
+#include <unordered_map>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/lighttable/album_file.h"
 #include "windows/lighttable/album_grid.h"
+#include "windows/lighttable/folder_look.h"
 
 namespace qm {
 
@@ -29,6 +33,12 @@ class ShownAlbum {
     // Its folder has this name now.
     void Rename(const std::string& name);
 
+    // To be called again and again, but not while the program itself moves pictures: shows what
+    // other programs bring, change and take away. Answers whether there was something.
+    bool FollowFolder();
+    // The program has changed this file, and the grid shows it so.
+    void FileSeen(const std::string& path);
+
     // The pictures in the grid have changed.
     void Edited() { m_isEdited = true; }
     // Edited since it was saved, or it couldn't be saved.
@@ -39,6 +49,7 @@ class ShownAlbum {
     void SaveIfDue();
 
  private:
+    bool TakeListing(const PictureListing& now);
     void StartSaving();
     // False when the album has to be saved once more, by `Save`.
     bool FinishSaving();
@@ -48,6 +59,10 @@ class ShownAlbum {
     bool m_isEdited = false;
     std::future<std::optional<Album>> m_saving;
     int m_ticksToSave = 0;
+
+    FolderLook m_look;
+    std::optional<int64_t> m_folderTime;                // when its folder was listed
+    std::unordered_map<std::string, FileMark> m_files;  // by name, as the grid shows them
 };
 
 }  // namespace qm

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <span>
 #include <thread>
 
 #include "dialogs/edit_box.h"
@@ -501,6 +502,67 @@ TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
     rename(kAlbum, {300 * scale, 100 * scale}, kAlbumMenu);
     expectColors(grid, AlbumFolder(), 1);
     EXPECT_EQ(Stored("1.tif") + Stored("2.tif") + Stored("3.tif"), "0.tif/01.tif/02.tif/0");
+}
+
+// Whoever sees the old picture under a name deletes another one.
+TEST_F(AlbumTest, SeesWhatOtherProgramsDoInItsFolder) {
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif", Folder() + "/2.tif"}, 3);
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const auto picture = [&](const char* name) {
+        return grid.Pictures().at(grid.FindPath(AlbumFolder() + name));
+    };
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    for (AlbumEntry& entry : album->entries) entry.comment = ExtractPathFileName(entry.path);
+    ASSERT_TRUE(album->Save());
+    TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});  // looks again
+    WaitFor([&] { return grid.MissingThumbnails().empty(); });
+    test::Key(Item(kAlbum), 'A', MK_CONTROL);
+    const PictureItem replaced = picture("0.tif"), untouched = picture("2.tif");
+
+    fs::remove(AlbumFolder() + "1.tif");
+    test::TestPicture white(61, 40, 3, 8);
+    white.samples.assign(white.samples.size(), 255);
+    for (const char* const name : {"0.tif", "3.tif"}) test::WriteTiff(AlbumFolder() + name, white);
+    const auto isWhite = [&](const char* name) {
+        const int n = grid.FindPath(AlbumFolder() + name);
+        const auto thumbnail = n >= 0 ? grid[n].GetThumbnail() : nullptr;
+        return thumbnail && std::ranges::all_of(std::span(GetDibBits(*thumbnail), 3),
+                                                [](uint8_t sample) { return sample > 250; });
+    };
+    WaitFor([&] { return isWhite("0.tif") && isWhite("3.tif") && grid.Count() == 3; });
+    for (const PictureItem& before : {replaced, untouched}) {
+        const PictureItem now = picture(ExtractPathFileName(before.path).c_str());
+        EXPECT_EQ(now.comment, ExtractPathFileName(before.path));
+        EXPECT_EQ(now.cellRect, before.cellRect);
+        EXPECT_TRUE(now.IsSelected());
+    }
+    EXPECT_EQ(picture("2.tif").GetThumbnail(), untouched.GetThumbnail()) << "read again";
+    WaitFor([&] { return Stored("1.tif") == "none" && Stored("3.tif") == "/0"; });
+}
+
+TEST_F(AlbumTest, DoesNotReadAgainWhatItHasTurned) {
+    HideLosslessTurnNotice();
+    fs::copy(ResourceFolder() + "/images/sample.jpg", Folder() + "/camera.jpg");
+    EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer({Folder() + "/camera.jpg"})}),
+              DROPEFFECT_COPY);
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const std::string file = AlbumFolder() + "camera.jpg";
+    const auto isRead = [&] {
+        const int n = grid.FindPath(file);
+        return n >= 0 && GetLightTableWindow()->CanHide() && grid.MissingThumbnails().empty();
+    };
+    for (const char* const next : {"1.tif", "2.tif"}) {
+        WaitFor(isRead);
+        const auto size = fs::file_size(file);
+        const auto time = fs::last_write_time(file);
+        test::Click(Item(kRotateTool));
+        EXPECT_TRUE(fs::file_size(file) != size || fs::last_write_time(file) != time);
+        const auto turned = grid[grid.FindPath(file)].GetThumbnail();
+        fs::copy(Folder() + "/" + next, AlbumFolder() + next);
+        WaitFor([&] { return grid.FindPath(AlbumFolder() + next) >= 0; });
+        EXPECT_EQ(grid[grid.FindPath(file)].GetThumbnail(), turned);
+        EXPECT_FALSE(grid[grid.FindPath(file)].IsPending());
+    }
 }
 
 // Who sees there that a picture lies on its side expects it upright in the finished files.
