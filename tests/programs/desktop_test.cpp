@@ -196,6 +196,7 @@ TEST_F(DesktopTest, EndsWhenTheScreenIsGoneWhileAHostGetsAnImage) {
     std::this_thread::sleep_for(kInTheMiddle);
     program->Signal(SIGSTOP);
     desktop.reset();
+    program->Signal(SIGPIPE);  // as when it paints next
     program->Signal(SIGCONT);
     EXPECT_EQ(program->Wait(), 1);
 }

@@ -68,6 +68,9 @@ std::string FreePathFor(const ReceivedImage& image, const std::string& folder) {
 // windows, whatever they wait for, and keeps the work. Another one ends the program at once, and so
 // does work that can't be stopped.
 void CloseOnSignals() {
+    // From writing to a screen that is gone; the windows end the program then. Ignored, it would be
+    // so in programs that we start, too.
+    std::signal(SIGPIPE, [](int) {});
     static int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return;
     for (const int number : {SIGINT, SIGTERM, SIGHUP}) {
