@@ -1153,30 +1153,43 @@ TEST_F(JobRunTest, LeavesPhotographsUprightWhenSizesAndPlacesAreCopied) {
 }
 
 TEST_F(JobRunTest, CopiesAPlaceToWhereItIsSeen) {
-    std::vector<uint8_t> scene(60 * 40);
-    std::ranges::generate(scene,
-                          [level = 0]() mutable { return static_cast<uint8_t>(level++ / 10); });
+    constexpr int kShort = 40, kLong = 60;
+    const auto scene = [](int x, int y) { return static_cast<uint8_t>(y * 4 + x / 4); };
     Job job = MakeJob();
-    // The camera was held to either side.
-    for (const int orientation : {6, 8}) {
+    // The camera was held to either side, or the pixels were turned afterwards.
+    for (const int orientation : {6, 8, 1}) {
+        const int width = orientation == 1 ? kShort : kLong, height = kShort + kLong - width;
+        std::vector<uint8_t> samples;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x)
+                samples.push_back(orientation == 6   ? scene(kShort - 1 - y, x)
+                                  : orientation == 8 ? scene(y, kLong - 1 - x)
+                                                     : scene(x, y));
+        }
         TiffDirectory tags;
         tags.SetTagFromInt(kTagOrientation, orientation);
         tags.SetTagFromInt(kTagXResolution, 100);
-        test::WriteTaggedPicture(File("card.tif"), tags, 60, 40, scene);
         const std::string name = std::to_string(orientation) + ".tif";
-        std::filesystem::rename(File("card.tif"), File(name));
-        std::ranges::reverse(scene);
+        test::WriteTaggedPicture(File(name), tags, width, height, samples);
         Open(name);
-        PlaceFrame(CurrentFrame(), {0.1, 0.1, 0.2, 0.1});
         SetEntryOrientation(AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile)),
                             gCurrentImage.upright);
     }
     EntryGroupChoice choice;
     choice.Set(EntryGroup::kSizesAndPlace, true);
-    CopyEntryGroups(choice, job.entries[0], job.entries[1]);
-    const auto plan = PlanJob(job, ChooseAllEntries(job));
-    ASSERT_TRUE(RunJobEntries(job, plan));
-    EXPECT_TRUE(test::ReadUndated(plan[0].path) == test::ReadUndated(plan[1].path));
+    const std::vector<JobEntry> whole = job.entries;
+    for (size_t from = 0; from < whole.size(); ++from) {
+        job.entries = whole;
+        PlaceFrame(job.entries[from].Frame(), {0.1, 0.05, 0.2, 0.1});
+        job.entries[from].Frame().scaleX = 50;
+        for (size_t to = 0; to < whole.size(); ++to)
+            if (to != from) CopyEntryGroups(choice, job.entries[from], job.entries[to]);
+        const auto plan = PlanJob(job, ChooseAllEntries(job), true);
+        ASSERT_TRUE(RunJobEntries(job, plan));
+        for (const size_t to : {1, 2})
+            EXPECT_TRUE(test::ReadUndated(plan[0].path) == test::ReadUndated(plan[to].path))
+                << from << " " << to;
+    }
 
     JobEntry scan = job.entries[0];
     SetEntryOrientation(scan, {.rotation = 3});

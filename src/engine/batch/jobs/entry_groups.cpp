@@ -1,6 +1,7 @@
 #include "engine/batch/jobs/entry_groups.h"
 
 #include <algorithm>
+#include <cmath>
 #include <list>
 
 #include "engine/base/bytes/byte_fields.h"
@@ -11,6 +12,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
+#include "engine/image/orientation.h"
 #include "engine/session/frame_findings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/units.h"
@@ -92,31 +94,56 @@ FramedPicture DescribePictureOf(const JobEntry& entry) {
     return DescribeFramedPicture(image);
 }
 
-// The camera was held to either side. Scans that a person has turned lay at the same place.
-bool AreTakenUpsideDown(const JobEntry& a, const JobEntry& b) {
-    const Orientation one = GetFrameOrientation(a.Frame()), other = GetFrameOrientation(b.Frame());
-    return StandsAsItsFile(a) && StandsAsItsFile(b) && one.swapAxes == other.swapAxes &&
-           one.mirrorX != other.mirrorX && one.mirrorY != other.mirrorY;
+bool IsShownUpright(const FramedPicture& picture, Orientation orientation) {
+    return orientation.swapAxes ? picture.width > picture.height : picture.height > picture.width;
 }
 
-void MoveToOppositeEnd(FrameSettings& frame, const FramedPicture& picture) {
-    const double width = static_cast<double>(picture.width) / picture.xResolution;
-    const double height = static_cast<double>(picture.height) / picture.yResolution;
-    for (DoubleRect* const rect :
-         {&frame.frameRect, &frame.unrotatedRect, &frame.rotationBaseRect}) {
-        rect->x = width - rect->x - rect->width;
-        rect->y = height - rect->y - rect->height;
+// To the same part as people see it, on a picture whose pixels `now` turns upright, in place of
+// `before`. `picture` becomes the one that the frame lies on then.
+void TurnPlace(Orientation before, Orientation now, FrameSettings& frame, FramedPicture& picture) {
+    constexpr double kUnit = 30'000;  // parts of an inch: finer than pixels, and few enough
+    const auto round = [](double inches) {
+        return static_cast<int32_t>(std::lround(inches * kUnit));
+    };
+    const auto boundsOf = [&](const FramedPicture& one) {
+        return RECT{0, 0, round(static_cast<double>(one.width) / one.xResolution),
+                    round(static_cast<double>(one.height) / one.yResolution)};
+    };
+    const RECT bounds = boundsOf(picture);
+    if (before.swapAxes != now.swapAxes) {
+        std::swap(picture.width, picture.height);
+        std::swap(picture.xResolution, picture.yResolution);
+        std::swap(frame.scaleX, frame.scaleY);
+        std::swap(frame.outputWidth, frame.outputHeight);
+        std::swap(frame.deviceResolutionX, frame.deviceResolutionY);
     }
+    for (DoubleRect* const place :
+         {&frame.frameRect, &frame.unrotatedRect, &frame.rotationBaseRect}) {
+        RECT rect{round(place->x), round(place->y), round(place->x + place->width),
+                  round(place->y + place->height)};
+        MirrorRectInBounds(rect, bounds, before);
+        UnmirrorRectInBounds(rect, boundsOf(picture), now);
+        *place = {rect.left / kUnit, rect.top / kUnit, (rect.right - rect.left) / kUnit,
+                  (rect.bottom - rect.top) / kUnit};
+    }
+    const bool isMirrored = (before.mirrorX != before.mirrorY) != (now.mirrorX != now.mirrorY);
+    if (isMirrored) frame.fineRotation = -frame.fineRotation;
 }
 
-// The same part of the picture as people see it.
+// Cameras are held to either side, and the pixels of some photographs have been turned since. Scans
+// that a person has turned lay at the same place on the glass.
 void FitCopiedPlace(const JobEntry& from, JobEntry& to) {
+    FramedPicture madeOn = DescribePictureOf(from);
     const FramedPicture picture = DescribePictureOf(to);
+    const Orientation before = GetFrameOrientation(from.Frame()),
+                      now = GetFrameOrientation(to.Frame());
     std::list frames{to.Frame()};
-    FitFramesOfSet(frames, DescribePictureOf(from), picture);
+    if (before != now && std::min(madeOn.xResolution, madeOn.yResolution) > 0 &&
+        StandsAsItsFile(from) && StandsAsItsFile(to) &&
+        IsShownUpright(madeOn, before) == IsShownUpright(picture, now))
+        TurnPlace(before, now, frames.front(), madeOn);
+    FitFramesOfSet(frames, madeOn, picture);
     to.Frame() = frames.front();
-    const bool isKnown = std::min(picture.xResolution, picture.yResolution) > 0;
-    if (isKnown && AreTakenUpsideDown(from, to)) MoveToOppositeEnd(to.Frame(), picture);
 }
 
 // The run measures the film where the frame lies now.
