@@ -41,6 +41,16 @@ PictureLook Mirror(const PictureLook& look, bool mirrorX, bool mirrorY) {
     return mirrored;
 }
 
+PictureLook Move(const PictureLook& look, int right, int down) {
+    PictureLook moved = look;
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const int x = std::clamp(i % kSide - right, 0, kSide - 1);
+        const int y = std::clamp(i / kSide - down, 0, kSide - 1);
+        moved.grey[i] = look.grey[y * kSide + x];
+    }
+    return moved;
+}
+
 PictureLook SwapAxes(PictureLook look) {
     for (int y = 0; y < kSide; ++y) {
         for (int x = 0; x < y; ++x) std::swap(look.grey[y * kSide + x], look.grey[x * kSide + y]);
@@ -192,14 +202,21 @@ double CompareLooks(const PictureLook& before, const PictureLook& now) {
     return count < kFewSquares ? 1 : std::abs(sum / count);  // negatives may have been inverted
 }
 
+// Also when the same original was scanned again and lay a few millimetres away.
 bool IsAlike(const PictureLook& before, const PictureLook& now) {
     // Tried on made scans of prints, slides, negatives, film strips and pages: of 5100 different
-    // pairs nine of ten are below this, and of 7100 edited ones only 34, mostly pages of text that
-    // were shifted or turned by 3 degrees.
+    // pairs nine of ten are below this, and of 7700 edited and moved ones only 29, nearly all pages
+    // of text.
     constexpr double kLeastLikeness = 0.35;
     for (const bool mirrorX : {false, true}) {
         for (const bool mirrorY : {false, true}) {
-            if (CompareLooks(before, Mirror(now, mirrorX, mirrorY)) >= kLeastLikeness) return true;
+            const PictureLook mirrored = Mirror(now, mirrorX, mirrorY);
+            for (const int right : {0, -1, 1}) {
+                for (const int down : {0, -1, 1}) {
+                    if (CompareLooks(before, Move(mirrored, right, down)) >= kLeastLikeness)
+                        return true;
+                }
+            }
         }
     }
     return false;

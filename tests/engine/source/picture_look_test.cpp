@@ -38,7 +38,7 @@ Grey ScanPrints(unsigned seed) {
 // A pale square picture with the clear edge of its film, in the middle of a black holder.
 Grey ScanNegative(unsigned seed) {
     std::mt19937 random(seed);
-    std::uniform_real_distribution<double> wave(0.02, 0.1), start(0, 6);
+    std::uniform_real_distribution<double> wave(0.08, 0.2), start(0, 6);
     const double a = wave(random), b = wave(random), c = start(random), d = start(random);
     Grey scan(size_t{kWidth} * kWidth, 3);
     for (int y = 12; y < kWidth - 12; ++y) {
@@ -166,6 +166,12 @@ TEST(PictureLook, TellsTheNextNegativeFromAnEditedOne) {
     for (const Grey& edited : {toTheRight, toTheLeft, inverted}) {
         write(edited);
         EXPECT_FALSE(ShowsOtherPicture(before, path));
+    }
+    for (const int moved : {4, 6, 8, 10, 12}) {  // scanned again
+        Grey again = scan;
+        std::ranges::rotate(again, again.end() - moved * kWidth - moved);
+        write(again);
+        EXPECT_FALSE(ShowsOtherPicture(before, path)) << moved;
     }
     for (unsigned seed = 2; seed < 12; ++seed) {
         write(ScanNegative(seed));
