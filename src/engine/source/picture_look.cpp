@@ -203,23 +203,35 @@ double CompareLooks(const PictureLook& before, const PictureLook& now) {
 }
 
 // Also when the same original was scanned again and lay a few millimetres away.
-bool IsAlike(const PictureLook& before, const PictureLook& now) {
+bool IsAlikeInPlace(const PictureLook& before, const PictureLook& now) {
     // Tried on made scans of prints, slides, negatives, film strips and pages: of 5100 different
     // pairs nine of ten are below this, and of 7700 edited and moved ones only 29, nearly all pages
     // of text.
     constexpr double kLeastLikeness = 0.35;
-    for (const bool mirrorX : {false, true}) {
-        for (const bool mirrorY : {false, true}) {
-            const PictureLook mirrored = Mirror(now, mirrorX, mirrorY);
-            for (const int right : {0, -1, 1}) {
-                for (const int down : {0, -1, 1}) {
-                    if (CompareLooks(before, Move(mirrored, right, down)) >= kLeastLikeness)
-                        return true;
-                }
-            }
+    for (const int right : {0, -1, 1}) {
+        for (const int down : {0, -1, 1}) {
+            if (CompareLooks(before, Move(now, right, down)) >= kLeastLikeness) return true;
         }
     }
     return false;
+}
+
+// A square one keeps its sides when it is turned by a quarter.
+bool IsAlike(const PictureLook& before, const PictureLook& now) {
+    const bool isSquare = now.width == now.height;
+    for (const bool mirrorX : {false, true}) {
+        for (const bool mirrorY : {false, true}) {
+            const PictureLook mirrored = Mirror(now, mirrorX, mirrorY);
+            if (IsAlikeInPlace(before, mirrored) ||
+                (isSquare && IsAlikeInPlace(before, SwapAxes(mirrored))))
+                return true;
+        }
+    }
+    return false;
+}
+
+bool HaveSameSides(const PictureLook& a, const PictureLook& b) {
+    return a.width == b.width && a.height == b.height;
 }
 
 }  // namespace
@@ -249,10 +261,13 @@ PictureLook MakePictureLook(const PackedDib& thumbnail, SIZE pixels) {
 bool ShowsOtherPicture(const PictureLook& before, const std::string& path) {
     if (before.IsEmpty()) return false;
     const PictureLook now = ReadPictureLook(path);
-    if (now.width != before.width || now.height != before.height) return false;
-    // A square one keeps its sides when it is turned by a quarter.
-    const bool mayBeTurned = now.width == now.height;
-    return !IsAlike(before, now) && !(mayBeTurned && IsAlike(before, SwapAxes(now)));
+    return HaveSameSides(before, now) && !IsAlike(before, now);
+}
+
+bool ShowsPictureTurned(const PictureLook& before, const std::string& path) {
+    if (before.IsEmpty()) return false;
+    const PictureLook now = ReadPictureLook(path);
+    return HaveSameSides(before, now) && !IsAlikeInPlace(before, now) && IsAlike(before, now);
 }
 
 }  // namespace qm

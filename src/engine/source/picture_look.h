@@ -18,5 +18,7 @@ PictureLook MakePictureLook(const PackedDib& thumbnail, SIZE pixels);
 // colours and sharpness may change, and the picture may be mirrored or turned. In doubt false, as
 // for one with other sides, which may have been cropped.
 bool ShowsOtherPicture(const PictureLook& before, const std::string& path);
+// Whether it shows the same one, but mirrored or turned.
+bool ShowsPictureTurned(const PictureLook& before, const std::string& path);
 
 }  // namespace qm

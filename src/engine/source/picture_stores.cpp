@@ -310,6 +310,15 @@ void TakePlaceOfEarlierScan(const std::string& place) {
     }
 }
 
+// Its own, where no store knows it.
+PictureLook FindLook(const PictureIdentity& noted) {
+    for (const KnownStore& store : ReadStores()) {
+        if (HaveSameContent(store.picture, noted) && !store.picture.look.IsEmpty())
+            return store.picture.look;
+    }
+    return noted.look;
+}
+
 void DeletePictureStore(const std::string& file) {
     // What is still done with the open picture ends with its session.
     if (gSessionFile.Path() == file) gSessionFile.OpenCopy(gSessionFile);
@@ -340,14 +349,13 @@ std::string FindPictureStore(const std::string& path) {
 bool MayBeNotedPicture(PictureIdentity noted, const std::string& path) {
     const PictureIdentity there = IdentifyPicture(path);
     noted.path = there.path;  // looks are compared at one place only
-    if (noted.taken.empty() && !HaveSameContent(noted, there)) {
-        for (const KnownStore& store : ReadStores()) {
-            const bool isKnown =
-                HaveSameContent(store.picture, noted) && !store.picture.look.IsEmpty();
-            if (isKnown) noted.look = store.picture.look;
-        }
-    }
+    if (noted.taken.empty() && !HaveSameContent(noted, there)) noted.look = FindLook(noted);
     return MayBeOnePicture(noted, there);
+}
+
+bool IsNotedPictureTurned(const PictureIdentity& noted, const std::string& path) {
+    return noted.taken.empty() && !HaveSameContent(noted, IdentifyPicture(path)) &&
+           ShowsPictureTurned(FindLook(noted), path);
 }
 
 bool HoldsPictureWork(const std::string& path) {

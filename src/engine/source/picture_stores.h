@@ -18,6 +18,9 @@ std::string FindPictureStore(const std::string& path);
 // Whether the file may be the picture whose time and sample a job or a page has noted. Scans have
 // no time, but their stores know how they looked.
 bool MayBeNotedPicture(PictureIdentity noted, const std::string& path);
+// Whether another program has mirrored or turned such a scan since, so that its parts lie
+// elsewhere.
+bool IsNotedPictureTurned(const PictureIdentity& noted, const std::string& path);
 // Whether a person has made frames or a development of this picture. Also true when its store can't
 // be read. Frames in memory count once the session is stored.
 bool HoldsPictureWork(const std::string& path);

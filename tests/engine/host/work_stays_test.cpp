@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -35,6 +36,7 @@
 #include "support/alert_list.h"
 #include "support/photographer.h"
 #include "support/small_files.h"
+#include "support/tagged_picture.h"
 
 namespace qm {
 namespace {
@@ -511,6 +513,35 @@ void SaveJobWithDropped(const Photographer& person, const std::string& picture) 
     job.output = {person.File("jobs"), OutputType::Tiff, {}};
     AddEntry(job, std::move(dropped));
     ASSERT_TRUE(SaveJob(job, "Album"));
+}
+
+TEST(WorkStays, JobsDoNotCutAPartOutOfAScanThatWasTurned) {
+    constexpr int kWidth = 120, kHeight = 80;
+    const std::string path = "scans/Scan1.tif";
+    Photographer person;
+    person.TakePicture(path);
+    std::vector<uint8_t> scan;
+    for (int i = 0; i < kWidth * kHeight; ++i) {
+        const int x = i % kWidth, y = i / kWidth;
+        scan.push_back(static_cast<uint8_t>(120 + 60 * std::sin(x * x / 500.0 + y / 9.0) +
+                                            40 * std::sin(y * y / 300.0 - x / 7.0)));
+    }
+    const auto write = [&] {
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagXResolution, 100);
+        test::WriteTaggedPicture(person.File(path), tags, kWidth, kHeight, scan);
+    };
+    write();
+    ASSERT_TRUE(person.Open(path));
+    person.MakeFrame();
+    person.SaveJob();
+    EXPECT_EQ(RunSavedJob("Job 0"), JobStatus::kDone);
+    std::ranges::reverse(scan);
+    write();
+    EXPECT_EQ(RunSavedJob("Job 0"), JobStatus::kFailed);
+    std::ranges::reverse(scan);
+    write();
+    EXPECT_EQ(RunSavedJob("Job 0"), JobStatus::kDone);
 }
 
 TEST(WorkStays, JobsDoNotTakeTheNextScanForOneThatWasDroppedIntoThem) {

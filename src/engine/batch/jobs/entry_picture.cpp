@@ -38,6 +38,17 @@ void NoteExtent(const CurrentImage& image, JobPreferences& preferences) {
     preferences.isPhotograph = picture.isPhotograph;
 }
 
+// Older jobs know no time, like scans.
+PictureIdentity ReadPhotograph(const JobEntry& entry) {
+    const JobPreferences& preferences = entry.settings.preferences;
+    PictureIdentity photograph;
+    photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
+    photograph.taken = LoadText(preferences.timeTaken);
+    // With a time it is known however much it was retouched.
+    if (photograph.taken.empty()) photograph.look = GetLookOfDroppedFile(entry);
+    return photograph;
+}
+
 // Another program may crop or turn it, and then it is still wanted as a whole. A scan of another
 // size may be the next one of its name.
 bool IsWholePhotograph(const JobEntry& entry) {
@@ -77,15 +88,8 @@ bool StandsAsItsFile(const JobEntry& entry) {
     return entry.settings.preferences.turnOfFile == StoreTurn(GetFrameOrientation(entry.Frame()));
 }
 
-// Older jobs know no time, like scans.
 bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {
-    const JobPreferences& preferences = entry.settings.preferences;
-    PictureIdentity photograph;
-    photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
-    photograph.taken = LoadText(preferences.timeTaken);
-    // With a time it is known however much it was retouched.
-    if (photograph.taken.empty()) photograph.look = GetLookOfDroppedFile(entry);
-    return MayBeNotedPicture(photograph, path);
+    return MayBeNotedPicture(ReadPhotograph(entry), path);
 }
 
 void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now) {
@@ -100,6 +104,9 @@ bool FitToCurrentImage(JobEntry& entry) {
     const FramedPicture before = ReadFramedPicture(entry);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
+        if (!IsAroundWhole(entry.Frame(), before) &&
+            IsNotedPictureTurned(ReadPhotograph(entry), gCurrentImage.path))
+            return false;
         if (before.width != picture.width || before.height != picture.height) {
             if (!IsWholePhotograph(entry)) return false;
             entry.thumbnail = entry.corrected = nullptr;  // they are made anew
