@@ -414,6 +414,12 @@ bool Album::SyncWithFolder() {
     }
     entries = std::move(kept);
     isChanged |= entries.size() != before;
+    return AddNewPictures() || isChanged;
+}
+
+bool Album::AddNewPictures() {
+    std::set<std::string> listed;
+    for (const AlbumEntry& entry : entries) listed.insert(entry.path);
     std::vector<AlbumEntry> found;
     for (const FolderEntry& file : ListFolder(m_folder)) {
         if (!IsPicture(m_folder, file) || listed.contains(m_folder + file.name)) continue;
@@ -422,7 +428,7 @@ bool Album::SyncWithFolder() {
         found.push_back(std::move(entry));
     }
     entries.insert(entries.end(), found.begin(), found.end());
-    return isChanged || !found.empty();
+    return !found.empty();
 }
 
 bool Album::Save() {

@@ -67,6 +67,8 @@ class Album {
     // Adds the pictures that lie in the folder and aren't listed, and drops those whose files are
     // gone. Waiting pictures stay as they are. Answers whether anything changed.
     bool SyncWithFolder();
+    // Only the first of it. Programs that save a picture anew may take its file away for a while.
+    bool AddNewPictures();
     // Afterwards `entries` are those of the file, with what another run has added or changed since.
     // False, and the file as it was, when it can't be read or written now; try again later.
     bool Save();

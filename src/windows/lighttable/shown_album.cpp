@@ -49,21 +49,15 @@ bool ShownAlbum::FollowFolder() {
     const std::optional<PictureListing> now = m_look.Take();
     // A disk that was taken away has its pictures still.
     const bool isChanged = now && IsFolder(Folder()) && TakeListing(*now);
-    PictureListing seen{m_folderTime, {}};
-    for (const PictureItem& picture : m_grid.Pictures()) {
-        const auto file = m_files.find(ExtractPathFileName(picture.path));
-        if (file == m_files.end() || !m_grid.IsInView(picture)) continue;
-        seen.files.push_back({file->first, file->second.modified, file->second.size});
-    }
+    PictureListing seen{m_folderTime, {}};  // also out of view: contact sheets have them all
+    for (const auto& [name, mark] : m_files) seen.files.push_back({name, mark.modified, mark.size});
     m_look.Begin(RemovePathFileName(Folder()), std::move(seen));
     return isChanged;
 }
 
 bool ShownAlbum::TakeListing(const PictureListing& now) {
     m_folderTime = now.changeTime;
-    const int shown =
-        m_grid.CountWhere([](const PictureItem& picture) { return !picture.waitsForCopy; });
-    bool isChanged = false, areOthers = shown != std::ssize(now.files);
+    bool isChanged = false, areOthers = false;
     for (const ListedFile& file : now.files) {
         const std::string path = Folder() + file.name;
         const FileMark mark{file.size, file.modified};
@@ -77,7 +71,7 @@ bool ShownAlbum::TakeListing(const PictureListing& now) {
     }
     if (!areOthers) return isChanged;  // nobody waits for the disk after each change of our own
     m_album->entries = m_grid.GetEntries();
-    if (!m_album->SyncWithFolder()) return isChanged;
+    if (!m_album->AddNewPictures()) return isChanged;
     m_grid.ShowEntries(Name(), m_album->entries);
     Edited();
     return true;

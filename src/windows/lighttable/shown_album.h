@@ -34,7 +34,8 @@ class ShownAlbum {
     void Rename(const std::string& name);
 
     // To be called again and again, but not while the program itself moves pictures: shows what
-    // other programs bring, change and take away. Answers whether there was something.
+    // other programs bring and change. What they take away goes when the album is opened. Answers
+    // whether there was something.
     bool FollowFolder();
     // The program has changed this file, and the grid shows it so.
     void FileSeen(const std::string& path);

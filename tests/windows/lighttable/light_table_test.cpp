@@ -529,7 +529,10 @@ TEST_F(AlbumTest, SeesWhatOtherProgramsDoInItsFolder) {
         return thumbnail && std::ranges::all_of(std::span(GetDibBits(*thumbnail), 3),
                                                 [](uint8_t sample) { return sample > 250; });
     };
-    WaitFor([&] { return isWhite("0.tif") && isWhite("3.tif") && grid.Count() == 3; });
+    WaitFor([&] { return isWhite("0.tif") && isWhite("3.tif") && grid.Count() == 4; });
+    test::WriteTiff(AlbumFolder() + "1.tif", white);  // by a program that deletes it first
+    WaitFor([&] { return isWhite("1.tif"); });
+    EXPECT_EQ(picture("1.tif").comment, "1.tif");
     for (const PictureItem& before : {replaced, untouched}) {
         const PictureItem now = picture(ExtractPathFileName(before.path).c_str());
         EXPECT_EQ(now.comment, ExtractPathFileName(before.path));
@@ -537,7 +540,7 @@ TEST_F(AlbumTest, SeesWhatOtherProgramsDoInItsFolder) {
         EXPECT_TRUE(now.IsSelected());
     }
     EXPECT_EQ(picture("2.tif").GetThumbnail(), untouched.GetThumbnail()) << "read again";
-    WaitFor([&] { return Stored("1.tif") == "none" && Stored("3.tif") == "/0"; });
+    WaitFor([&] { return Stored("3.tif") == "/0"; });
 }
 
 TEST_F(AlbumTest, DoesNotReadAgainWhatItHasTurned) {
