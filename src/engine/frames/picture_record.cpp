@@ -40,7 +40,8 @@ bool StorePath(ResourceFile& store, int32_t id, const std::string& path) {
 }  // namespace
 
 bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
-    const PictureIdentity before = LoadPictureIdentity(store);
+    PictureIdentity before = LoadPictureIdentity(store);
+    before.formerSample = picture.formerSample;
     if (before == picture) return true;
     ResourceBatch batch(store);
     const std::string name = SplitPath(picture.path).name;

@@ -26,7 +26,10 @@ struct PictureIdentity {
     std::string path;     // where it was opened last, without links to folders
     std::string taken;    // when, as its camera noted it; empty when the file doesn't say
     int64_t size = 0;     // bytes
-    uint64_t sample = 0;  // of its pixels, which other programs leave alone when they edit tags
+    uint64_t sample = 0;  // of its pixels (`pixel_sample.h`); 0 when the file can't be read
+    // The same as earlier versions took it, whose records still hold it. Known only of a file as it
+    // is now, and never recorded.
+    uint64_t formerSample = 0;
     std::vector<std::string> formerPaths;
     PictureLook look;  // recorded for pictures without a time
 

@@ -50,7 +50,10 @@ std::map<uint64_t, std::string> SampleFiles(const std::string& folder) {
     for (const FolderEntry& file : files) {
         if (StepProgress(done++, std::ssize(files))) break;
         const std::string path = folder + file.name;
-        if (file.status.isRegularFile) paths.try_emplace(IdentifyPicture(path).sample, path);
+        if (!file.status.isRegularFile) continue;
+        const PictureIdentity picture = IdentifyPicture(path);
+        for (const uint64_t sample : {picture.sample, picture.formerSample})
+            paths.try_emplace(sample, path);
     }
     return paths;
 }
@@ -72,8 +75,8 @@ std::vector<std::string> FoldersOf(const LayoutFrame& frame) {
 // its texts stand otherwise now.
 bool NoteUnknownPicture(LayoutFrame& frame, const PlacedPicture& file) {
     if (IsNoted(frame)) return false;
-    frame.timeTaken = file.timeTaken;
-    frame.pixelSample = file.pixelSample;
+    frame.timeTaken = file.identity.taken;
+    frame.pixelSample = file.identity.sample;
     const int uprightTurns = QuarterTurnsOf(file.upright);
     if (frame.uprightTurns != 0 || uprightTurns == 0 || frame.angle != 90 * uprightTurns)
         return false;
@@ -155,9 +158,10 @@ bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) 
     LayoutFrame* const frame = layout.FindFrame(number);
     if (!frame) return false;
     const bool isUprightNow = NoteUnknownPicture(*frame, file);
-    const bool isEdited = !frame->timeTaken.empty() && frame->timeTaken == file.timeTaken &&
-                          frame->pixelSample != file.pixelSample;
-    if (isEdited) frame->pixelSample = file.pixelSample;
+    const bool isSame = HaveSameContent(IdentityOf(*frame), file.identity);
+    const bool isEdited =
+        !isSame && !frame->timeTaken.empty() && frame->timeTaken == file.identity.taken;
+    if (isSame || isEdited) frame->pixelSample = file.identity.sample;
     // Editors turn the pixels of a photograph in place of its orientation tag. Half a turn doesn't
     // change its sides.
     const auto isHigh = [](SIZE pixels) { return pixels.cx < pixels.cy; };

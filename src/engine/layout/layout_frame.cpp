@@ -118,8 +118,8 @@ LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& d
     frame.picturePath = picture.path;
     frame.frameLabel = picture.path;
     frame.pictureSize = picture.pixels;
-    frame.timeTaken = picture.timeTaken;
-    frame.pixelSample = picture.pixelSample;
+    frame.timeTaken = picture.identity.taken;
+    frame.pixelSample = picture.identity.sample;
     frame.croppingMode = defaults.mode == SizeMode::kExactSize;
     frame.uprightTurns = QuarterTurnsOf(picture.upright);
     frame.angle = 90 * frame.uprightTurns;

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "engine/base/geometry/double_rect.h"
+#include "engine/frames/picture_record.h"
 #include "engine/image/orientation.h"
 #include "engine/settings/template_document.h"
 #include "platform/base/rich_text.h"
@@ -140,8 +141,7 @@ struct PlacedPicture {
     SIZE pixels;  // as it lies in the file
     double resolution = 300;
     Orientation upright;
-    std::string timeTaken = {};  // as in the frame
-    uint64_t pixelSample = 0;
+    PictureIdentity identity = {};
 };
 LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& defaults);
 int QuarterTurnsOf(Orientation upright);  // clockwise, 0 to 3, without its mirrors

@@ -1,11 +1,8 @@
 #include "engine/source/picture_identity.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
 #include <memory>
 #include <optional>
-#include <vector>
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
@@ -13,6 +10,7 @@
 #include "engine/formats/tiff_types.h"
 #include "engine/raw/identify.h"
 #include "engine/source/picture_look.h"
+#include "engine/source/pixel_sample.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -36,34 +34,6 @@ std::string ReadTimeTaken(const std::string& path) {
         return raw && raw->taken != 0 ? std::to_string(raw->taken) : std::string();
     }
     return fraction.empty() ? time : time + "." + fraction;
-}
-
-// Of pieces of the file, since pictures of one camera may have the same length, and those of a
-// series the same time. Tags stand outside of its middle. Other programs that write into a JPEG
-// file move what follows, so there the pieces are counted from the end.
-uint64_t SampleContent(const std::string& path, uint64_t size) {
-    constexpr int kPieces = 8;
-    constexpr uint64_t kLongestPiece = 4096, kJpegDistance = 4 * kLongestPiece;
-    constexpr uint64_t kStart = 0xcbf29ce484222325, kFactor = 0x100000001b3;  // FNV-1a
-    const FileHandle file = OpenFile(path, FileAccess::Read);
-    std::array<uint8_t, 2> mark{};
-    const bool isJpeg =
-        ReadFileAt(file, mark.data(), mark.size(), 0) && mark[0] == 0xff && mark[1] == 0xd8;
-    uint64_t distance = size / (2 * kPieces);
-    uint64_t offset = size / 4;
-    uint64_t sample = kStart ^ size;
-    if (isJpeg) {
-        // The same one for a file that has become a little longer.
-        distance = std::min(std::bit_floor(distance), kJpegDistance);
-        offset = size - kPieces * distance;
-        sample = kStart;
-    }
-    std::vector<uint8_t> piece(std::min(distance, kLongestPiece));
-    for (int i = 0; i < kPieces; ++i, offset += distance) {
-        if (!ReadFileAt(file, piece.data(), piece.size(), static_cast<int64_t>(offset))) return 0;
-        for (const uint8_t byte : piece) sample = (sample ^ byte) * kFactor;
-    }
-    return sample;
 }
 
 // One program may note the second, another one fractions of it, too. An unknown time may be any.
@@ -106,16 +76,23 @@ Likeness CompareMoved(const PictureIdentity& recorded, const std::string& path) 
 PictureIdentity IdentifyPicture(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status || status->isFolder) return {FollowFolderLinks(path)};
-    return {FollowFolderLinks(path),
-            ReadTimeTaken(path),
-            status->size,
-            SampleContent(path, static_cast<uint64_t>(status->size)),
-            {},
-            {}};
+    const auto [sample, formerSample] = SamplePixels(path);
+    return {.path = FollowFolderLinks(path),
+            .taken = ReadTimeTaken(path),
+            .size = status->size,
+            .sample = sample,
+            .formerSample = formerSample};
 }
 
-bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b) {
-    return a.sample == b.sample && a.sample != 0;
+bool HaveSameContent(const PictureIdentity& recorded, const PictureIdentity& now) {
+    return recorded.sample != 0 &&
+           (recorded.sample == now.sample || recorded.sample == now.formerSample);
+}
+
+SamePhotograph ComparePhotographs(const PictureIdentity& recorded, const PictureIdentity& now) {
+    if (HaveSameContent(recorded, now)) return SamePhotograph::kYes;
+    if (recorded.taken.empty() || now.taken.empty()) return SamePhotograph::kUnknown;
+    return MayBeOneTime(recorded.taken, now.taken) ? SamePhotograph::kYes : SamePhotograph::kNo;
 }
 
 // Whoever corrects the clock of a camera changes the time of its pictures.

@@ -11,6 +11,14 @@ namespace qm {
 
 // As the file says now. One that isn't there has only its path.
 PictureIdentity IdentifyPicture(const std::string& path);
+// Whether both have the same pixels. `now` is a file, or a record of the same age; no file is read.
+bool HaveSameContent(const PictureIdentity& recorded, const PictureIdentity& now);
+
+enum class SamePhotograph { kNo, kYes, kUnknown };
+// Scans don't say when they were made: nobody can know whether a changed one was edited, or whether
+// it is the next one of its name. Then the person has to be asked, and a run without a person takes
+// it for another one.
+SamePhotograph ComparePhotographs(const PictureIdentity& recorded, const PictureIdentity& now);
 
 // What speaks for it that a recorded picture is the one at hand, the strongest reason last.
 enum class Likeness {
@@ -23,8 +31,6 @@ enum class Likeness {
     kPlace
 };
 Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture);
-// Whether both are the same photograph or scan to the last pixel.
-bool HaveSameContent(const PictureIdentity& a, const PictureIdentity& b);
 // False when they were taken at different times, or when a scan clearly shows something else than
 // the one that was recorded at its place. Many pictures don't say when.
 bool MayBeOnePicture(const PictureIdentity& recorded, const PictureIdentity& picture);

@@ -234,7 +234,7 @@ bool RememberNewPlace(ResourceFile& store, PictureIdentity picture) {
     const PictureIdentity before = LoadPictureIdentity(store);
     // It isn't there now, or can't be read: what is known of its content stays.
     if (picture.sample == 0 && !before.path.empty()) return true;
-    if (before.sample != 0 && before.sample != picture.sample) {
+    if (before.sample != 0 && !HaveSameContent(before, picture)) {
         // Another program has edited it, or a scan that looks much the same has got the name of an
         // earlier one, which lies in an archive now. Nobody can tell, so both have the work.
         PictureIdentity earlier = before;
@@ -282,7 +282,7 @@ void FollowMovedPicture(const KnownStore& known, const std::string& path) {
 // another name may want another version of it.
 void TakeWorkOfSamePicture(ResourceFile& store) {
     if (HoldsWork(store)) return;
-    const PictureIdentity picture = LoadPictureIdentity(store);
+    const PictureIdentity picture = IdentifyPicture(LoadPictureIdentity(store).path);
     const std::vector<KnownStore> stores = ReadStores();
     std::vector<const KnownStore*> found;
     for (const KnownStore& other : stores) {

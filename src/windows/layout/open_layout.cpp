@@ -47,9 +47,7 @@ std::optional<PlacedPicture> ReadPlacedPicture(const std::string& path) {
     if (size->resolution > 0) picture.resolution = size->resolution;
     if (const auto upright = ReadOrientationTag(path))
         picture.upright = ReduceOrientation(*upright);
-    const PictureIdentity identity = IdentifyPicture(path);
-    picture.timeTaken = identity.taken;
-    picture.pixelSample = identity.sample;
+    picture.identity = IdentifyPicture(path);
     return picture;
 }
 
