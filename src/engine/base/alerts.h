@@ -69,7 +69,7 @@ void ShowError(int textId, uintptr_t owner = 0);
 void ShowError(const std::string& text, uintptr_t owner = 0);
 void ShowWarning(int textId, uintptr_t owner = 0);
 void ShowWarning(const std::string& text, uintptr_t owner = 0);
-// A warning that asks whether to go on. True for "Yes".
+// Asks whether to do something. Enter and Escape answer false, after which nothing may change.
 bool Confirm(int textId, uintptr_t owner = 0);
 bool Confirm(const std::string& text, uintptr_t owner = 0);
 

@@ -18,7 +18,6 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_identity.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/layout/layout_texts.h"
@@ -154,9 +153,7 @@ void OpenLayout::FitToNewPaper() {
 }
 
 void OpenLayout::OfferToBringFramesBack() {
-    if (FramesOutside(layout, paper.printable).empty() ||
-        MessageBox(window, LoadString(kLargerPaperText), LoadString(kWarningTitle),
-                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
+    if (FramesOutside(layout, paper.printable).empty() || !Confirm(window, kLargerPaperText))
         return;
     if (!CanUndo()) TakeUndoPoint();  // else it leads to the layout before the loaded one
     BringFramesBack();
@@ -241,9 +238,7 @@ bool OpenLayout::ConfirmPictures() {
     const std::vector<std::string> others = FindOtherPictures(layout);
     if (others.empty()) return true;
     const std::string question = FillText(LoadString(kOtherPicturesText), {ListFiles(others)});
-    if (MessageBox(window, question, LoadString(kWarningTitle),
-                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
-        return false;
+    if (!Confirm(window, question)) return false;
     for (LayoutFrame& frame : layout.frames) {
         if (std::ranges::find(others, frame.picturePath) != others.end()) NotePicture(frame);
     }

@@ -7,7 +7,6 @@
 #include <optional>
 #include <set>
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/filled_text.h"
@@ -20,9 +19,9 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/own_windows.h"
 
@@ -40,7 +39,7 @@ std::string DescribeFiles(size_t count, const std::string& folder) {
 
 bool Ask(HWND owner, const std::string& text) {
     const HeldBackWindows heldBack;
-    return MessageBox(owner, text, LoadString(kWarningTitle), MB_YESNO | MB_ICONWARNING) == IDYES;
+    return Confirm(owner, text);
 }
 
 // The trash gives back pictures, but not what was done with them.

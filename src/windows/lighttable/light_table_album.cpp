@@ -2,7 +2,6 @@
 #include <set>
 #include <utility>
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_with_files.h"
@@ -11,9 +10,9 @@
 #include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/batch/album_fields.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/album_dialogs.h"
@@ -73,9 +72,7 @@ std::vector<PictureItem> LightTableWindow::FindWaitingPictures() const {
 bool LightTableWindow::MayLoseChanges() const {
     constexpr int kChangesAreLostText = 62640;
     const HeldBackWindows heldBack;
-    return MessageBox(m_window, TextWithWriteObstacle(kChangesAreLostText, m_album->Folder()),
-                      LoadString(kWarningTitle),
-                      MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    return Confirm(m_window, TextWithWriteObstacle(kChangesAreLostText, m_album->Folder()));
 }
 
 // Other dialogs make albums, too.

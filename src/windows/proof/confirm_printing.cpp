@@ -23,7 +23,8 @@ class ConfirmPrintingDialog : public DialogPanelBase {
         } else {
             SetItemCheck(m_window, kDontAsk, *m_dontAskAgain);
         }
-        return true;
+        SetFocus(GetDlgItem(m_window, kNo));
+        return false;  // keeps that focus
     }
 
     bool OnCommand(int control, int) override {

@@ -257,8 +257,7 @@ class CloningDialog : public ToolDialog {
     // Escape is pressed quickly, also twice, and hours of work can't be brought back.
     bool MayGiveUp() {
         constexpr int kQuestion = 61864;
-        return MessageBox(m_window, LoadString(kQuestion), LoadString(kWarningTitle),
-                          MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+        return Confirm(m_window, kQuestion);
     }
 
     bool CanClose(bool keepsChanges) override {

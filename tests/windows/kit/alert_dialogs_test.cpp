@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "dialogs/alert.h"
 #include "dialogs/warning.h"
 #include "engine/settings/session_stores.h"
@@ -57,18 +59,40 @@ TEST_F(AlertDialogsTest, CancelComesLast) {
     }
 }
 
-TEST_F(AlertDialogsTest, EscapeAndEnterNeverReplaceAFile) {
-    const auto buttonWith = [](HWND dialog, const char* text) {
-        for (int item : {kFirstButton, IDCANCEL}) {
-            if (GetDlgItemText(dialog, item) == text) return GetDlgItem(dialog, item);
-        }
-        return HWND();
+// A question may come while somebody types, and takes the key that was meant for another window.
+TEST_F(AlertDialogsTest, EnterAndEscapeLoseNothing) {
+    const struct {
+        AlertButtons buttons;
+        std::set<int> losing;
+    } kinds[] = {{AlertButtons::Ok, {}},
+                 {AlertButtons::OkCancel, {1}},
+                 {AlertButtons::YesNo, {1}},
+                 {AlertButtons::NewCancelOverlap, {3}},
+                 {AlertButtons::YesCancelNo, {3}},
+                 {AlertButtons::RetryCancel, {1}},
+                 {AlertButtons::CancelReplace, {2}}};
+    const auto enter = [](HWND) { test::Type(GetFocus(), "\n"); };
+    for (const auto& [buttons, losing] : kinds) {
+        EXPECT_FALSE(losing.contains(Ask(buttons, enter))) << static_cast<int>(buttons);
+        EXPECT_FALSE(losing.contains(Ask(buttons, Escape))) << static_cast<int>(buttons);
+    }
+    for (const auto& key : {std::function<void(HWND)>(enter), std::function<void(HWND)>(Escape)}) {
+        bool checked = false;
+        test::WhenModal(key);
+        EXPECT_FALSE(RunWarningDialog(nullptr, {.messageId = 702, .canCancel = true}, checked));
+    }
+}
+
+TEST_F(AlertDialogsTest, AnswersHaveTheirOwnButtons) {
+    const auto press = [](const char* text) {
+        return [text](HWND dialog) {
+            for (int item : {kFirstButton, kThirdButton, IDCANCEL}) {
+                if (GetDlgItemText(dialog, item) == text) return test::ClickItem(dialog, item);
+            }
+        };
     };
-    const auto buttons = AlertButtons::CancelReplace;
-    EXPECT_EQ(Ask(buttons, Escape), 1);
-    EXPECT_EQ(Ask(buttons, [](HWND) { test::Type(GetFocus(), "\n"); }), 1);
-    EXPECT_EQ(Ask(buttons, [&](HWND dialog) { test::Click(buttonWith(dialog, "Cancel")); }), 1);
-    EXPECT_EQ(Ask(buttons, [&](HWND dialog) { test::Click(buttonWith(dialog, "Replace")); }), 2);
+    EXPECT_EQ(Ask(AlertButtons::CancelReplace, press("Cancel")), 1);
+    EXPECT_EQ(Ask(AlertButtons::CancelReplace, press("Replace")), 2);
 }
 
 TEST_F(AlertDialogsTest, MessagesAreBoxesOfTheDesktop) {

@@ -429,7 +429,7 @@ TEST_F(FolderTreeTest, DeletesFoldersIntoTheTrash) {
     const auto remove = [&](const std::string& path) {
         return dialog.tree->RemoveFolder(path, SeenFiles({path}));
     };
-    const test::AlertList alerts;
+    test::AlertList alerts;
     test::UseTrash(trash.Path());
     EXPECT_FALSE(remove(m_temp.File("a")));  // with a folder in it
     EXPECT_EQ(alerts.texts.size(), 1);
@@ -442,15 +442,16 @@ TEST_F(FolderTreeTest, DeletesFoldersIntoTheTrash) {
     EXPECT_TRUE(fs::exists(trash.File("a&b/3.jpg")));
     EXPECT_EQ(dialog.Show(), "a|c.jpg|d.jpg|[\xE6\x97\xA5\xE6\x9C\xAC]|");
 
-    // Without a trash the person is asked, and "No" is the answer of a careless Enter.
+    // Without a trash the person is asked.
     test::UseTrash("");
+    alerts.answer = 2;
     const std::string last = m_temp.File("\xE6\x97\xA5\xE6\x9C\xAC");
     EXPECT_FALSE(remove(last));
     EXPECT_TRUE(fs::exists(last + "/4.jpg"));
-    test::AnswerAlert(IDYES);
+    alerts.answer = 1;
     EXPECT_EQ(remove(last), m_temp.File("a"));
     EXPECT_FALSE(fs::exists(last));
-    EXPECT_EQ(alerts.texts.size(), 1);
+    EXPECT_EQ(alerts.texts.size(), 3);
 }
 
 }  // namespace

@@ -231,6 +231,13 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
 
         // Nothing is lost without a question.
         CurrentFrame().toneBlocks[kRedTone].maximumOutput = 60;
+        test::AnswerAlert(IDCANCEL);
+        RunCommand(kQuitCommand);
+        EXPECT_TRUE(IsEditingJobEntry());
+        test::AnswerAlert(IDCANCEL);
+        Select({0});
+        EXPECT_EQ(GetEditedEntry(), 1);
+        EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].maximumOutput, 60);
         test::AnswerAlert(IDNO);
         RunCommand(kQuitCommand);
         EXPECT_FALSE(IsEditingJobEntry());
@@ -878,8 +885,8 @@ TEST_F(JobWindowTest, AsksBeforeItReplacesWhatAnotherRunHasSaved) {
         gJob->entries.pop_back();
         EXPECT_EQ(save(), 1);
         ASSERT_TRUE(SaveJob(other, "Shared"));
-        EXPECT_EQ(save(), 2) << "the question was cancelled";
-        test::AnswerAlert(IDOK);
+        EXPECT_EQ(save(), 2) << "the answer was no";
+        test::AnswerAlert(IDYES);
         EXPECT_EQ(save(), 1);
         gJob.reset();
     });

@@ -87,6 +87,8 @@ TEST(ConfirmPrinting, OnlyYesConfirms) {
         });
         EXPECT_EQ(ConfirmPrinting(nullptr, &dontAsk), item == kYes);
         EXPECT_TRUE(dontAsk);
+        test::WhenModal([](HWND) { test::Type(GetFocus(), "\n"); });
+        EXPECT_FALSE(ConfirmPrinting(nullptr, &dontAsk));
     }
 }
 

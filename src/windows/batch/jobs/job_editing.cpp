@@ -3,7 +3,6 @@
 #include <memory>
 #include <utility>
 
-#include "engine/base/alerts.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
@@ -17,13 +16,13 @@
 #include "engine/session/lent_session.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_thumbnails.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/main_window_rest.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
@@ -47,14 +46,15 @@ void TellWindows() {
     OpenFixedPipetteDialog();  // each picture has its own
 }
 
-void AskToWriteBack() {
-    if (HasSameSettings(GetEditedState(), gEditing->start)) return;
-    const auto mayWrite = [] {
-        return MessageBox(GetJobWindow(), LoadString(kSaveChanges), LoadString(kCaption),
-                          MB_YESNO | MB_ICONQUESTION) == IDYES;
-    };
+// False when the person goes on with the entry.
+bool AskToWriteBack() {
+    if (HasSameSettings(GetEditedState(), gEditing->start)) return true;
     // Who logs out can't be asked.
-    if (IsQuitting() || mayWrite()) WriteBackEditedEntry();
+    const SaveAnswer answer = IsQuitting()
+                                  ? SaveAnswer::kSave
+                                  : AskToSave(GetJobWindow(), kCaption, LoadString(kSaveChanges));
+    if (answer == SaveAnswer::kSave) WriteBackEditedEntry();
+    return answer != SaveAnswer::kCancel;
 }
 
 // What a dropped picture is still to get is done where the person sees it.
@@ -122,7 +122,7 @@ bool StartEditingEntry(size_t index) {
     JobEntry& entry = gJob->entries[index];
     const bool isNumbered = !entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture;
     if (isNumbered) return false;
-    if (gEditing) AskToWriteBack();
+    if (gEditing && !AskToWriteBack()) return false;
     std::unique_ptr<LentSession> newLoan;
     if (!gEditing) newLoan = std::make_unique<LentSession>(LentSession::kShown);
     bool isSamePicture = true;
@@ -160,9 +160,7 @@ void EndEditingEntry() {
 }
 
 void AskAndEndEditing() {
-    if (!gEditing) return;
-    AskToWriteBack();
-    GiveMainWindowBack();
+    if (gEditing && AskToWriteBack()) GiveMainWindowBack();
 }
 
 }  // namespace qm

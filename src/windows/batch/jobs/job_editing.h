@@ -13,14 +13,14 @@ bool IsEditingJobEntry();
 // Its place in the job; nothing while none is edited.
 std::optional<size_t> GetEditedEntry();
 
-// False, and nothing changed but a message, when its picture can't be opened. Changes of an entry
-// that is being edited are asked about first.
+// False, and nothing changed, when its picture can't be opened, which a message says, or when the
+// person is asked about the changes of the entry edited so far and goes on with that.
 bool StartEditingEntry(size_t entry);
 // The edited entry as the main window has it now.
 JobEntry GetEditedState();
 // What the button "Save" does.
 void WriteBackEditedEntry();
-// Asks about changes and gives the main window back.
+// Asks about changes and gives the main window back, unless the person goes on with the entry.
 void AskAndEndEditing();
 // At the end of the program, which may come from elsewhere: what is saved then is the person's own.
 void EndEditingEntry();

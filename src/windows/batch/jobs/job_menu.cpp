@@ -12,7 +12,6 @@
 #include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
@@ -63,10 +62,7 @@ bool IsOpen(const std::string& name) { return gJob && gJob->isSaved && gJob->nam
 
 // --- Saving ------------------------------------------------------------------------------------
 
-bool ConfirmReplacing() {
-    return MessageBox(GetJobWindow(), LoadString(kReplaceJob), LoadString(kWarningTitle),
-                      MB_OKCANCEL | MB_ICONWARNING) == IDOK;
-}
+bool ConfirmReplacing() { return Confirm(GetJobWindow(), kReplaceJob); }
 
 std::optional<std::string> AskForJobName() {
     std::string name = gJob->name;
@@ -103,9 +99,7 @@ void OpenSavedJob(const std::string& name) {
 }
 
 void DeleteSavedJobs(const std::vector<std::string>& names, const std::string& question) {
-    if (MessageBox(GetJobWindow(), question, LoadString(kWarningTitle),
-                   MB_YESNO | MB_ICONWARNING) != IDYES)
-        return;
+    if (!Confirm(GetJobWindow(), question)) return;
     std::string kept;
     for (const std::string& name : names) {
         const bool isOpen = IsOpen(name);
@@ -213,9 +207,9 @@ void ShowJobNotSaved(const std::string& name) {
 
 bool ConfirmJobSaving() {
     if (!gJob || !gJob->isModified) return true;
-    const int answer = MessageBox(GetJobWindow(), FillText(LoadString(kHasChanged), {gJob->name}),
-                                  LoadString(kCaption), MB_YESNOCANCEL | MB_ICONWARNING);
-    return answer == IDNO || (answer == IDYES && Save(false));
+    const SaveAnswer answer =
+        AskToSave(GetJobWindow(), kCaption, FillText(LoadString(kHasChanged), {gJob->name}));
+    return answer == SaveAnswer::kThrowAway || (answer == SaveAnswer::kSave && Save(false));
 }
 
 void KeepJob() {

@@ -21,8 +21,7 @@ enum Text {
 bool AskForTiff(HWND owner, int obstacle) {
     const std::string text = LoadString(kOtherType) + "\n" + LoadString(kNoteTitle) + ":\n" +
                              LoadString(obstacle) + "\n\n" + LoadString(kSaveAsTiff);
-    return MessageBox(owner, text, LoadString(kWarningTitle), MB_OKCANCEL | MB_ICONINFORMATION) ==
-           IDOK;
+    return Confirm(owner, text);
 }
 
 }  // namespace

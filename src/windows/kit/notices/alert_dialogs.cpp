@@ -30,11 +30,8 @@ using namespace dialogs::alert;
 
 class AlertDialog : public DialogPanelBase {
  public:
-    // Enter presses the first button, or the second one where that is the careful answer.
-    AlertDialog(const AlertRequest& request, HWND owner, bool isSecondCareful = false)
-        : DialogPanelBase(owner, dialogs::alert::kDialog),
-          m_request(request),
-          m_isSecondCareful(isSecondCareful) {}
+    AlertDialog(const AlertRequest& request, HWND owner)
+        : DialogPanelBase(owner, dialogs::alert::kDialog), m_request(request) {}
     int Ask() {
         Run();
         return m_answer;
@@ -66,6 +63,13 @@ class AlertDialog : public DialogPanelBase {
         }
     }
 
+    // A question may come while somebody types or thinks of something else: no key that was meant
+    // for another window may lose anything. So Enter presses the button of Escape, which changes
+    // nothing. Only where a third answer is the one that loses something, Enter gives the first.
+    static int EnterButton(const Buttons& texts) {
+        return texts.second && !texts.third ? IDCANCEL : kFirstButton;
+    }
+
     // Here the first answer is the careful one. It gets the button that Escape presses.
     bool IsReversed() const { return m_request.buttons == AlertButtons::CancelReplace; }
 
@@ -84,9 +88,8 @@ class AlertDialog : public DialogPanelBase {
         PlaceAlertItems(m_window, {.picture = kPicture,
                                    .texts = {kText, kSecondText},
                                    .buttons = {kFirstButton, kThirdButton, IDCANCEL}});
-        const int careful = IsReversed() || m_isSecondCareful ? IDCANCEL : kFirstButton;
-        SetDefaultButton(m_window, careful);
-        SetFocus(GetDlgItem(m_window, careful));
+        SetDefaultButton(m_window, EnterButton(texts));
+        SetFocus(GetDlgItem(m_window, EnterButton(texts)));
         return false;  // keeps that focus
     }
     void PlaceWindow() override {
@@ -101,7 +104,6 @@ class AlertDialog : public DialogPanelBase {
     }
 
     const AlertRequest& m_request;
-    const bool m_isSecondCareful;
     int m_answer = 0;
 };
 
@@ -112,19 +114,15 @@ int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, i
         AlertButtons buttons;
         int answers[3];
     } kinds[] = {{MB_OK, AlertButtons::Ok, {IDOK, IDOK, IDOK}},
-                 {MB_OKCANCEL, AlertButtons::OkCancel, {IDOK, IDCANCEL, IDCANCEL}},
                  {MB_YESNO, AlertButtons::YesNo, {IDYES, IDNO, IDNO}},
-                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}},
-                 {MB_RETRYCANCEL, AlertButtons::RetryCancel, {IDRETRY, IDCANCEL, IDCANCEL}}};
+                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}}};
     const auto kind =
         std::ranges::find(kinds, type & 0xF, &std::remove_cvref_t<decltype(kinds[0])>::type);
     AlertRequest request{.caption = std::string(caption), .text = std::string(text)};
     request.buttons = kind->buttons;
     if ((type & 0xF0) != MB_ICONERROR) request.icon = AlertIcon::Information;
     if (kind->type != MB_OK) request.icon = AlertIcon::Question;
-    const bool isSecondCareful = type & MB_DEFBUTTON2;
-    const int pressed =
-        AlertDialog(request, owner ? owner : GetMainWindow(), isSecondCareful).Ask();
+    const int pressed = AlertDialog(request, owner ? owner : GetMainWindow()).Ask();
     return pressed == 0 ? 0 : kind->answers[pressed - 1];
 }
 
@@ -172,7 +170,9 @@ class WarningDialog : public DialogPanelBase {
                                    .checkBox = notice::kDontShowAgain,
                                    .buttons = {IDOK, IDCANCEL},
                                    .largestWidth = isWide ? 600 : 400});
-        SetFocus(GetDlgItem(m_window, IDOK));
+        const int enterButton = m_warning.canCancel ? IDCANCEL : IDOK;  // as in other questions
+        SetDefaultButton(m_window, enterButton);
+        SetFocus(GetDlgItem(m_window, enterButton));
         return false;  // keeps that focus
     }
     void PlaceWindow() override {
@@ -241,6 +241,14 @@ uintptr_t OwnerNumber(HWND owner) { return static_cast<uintptr_t>(owner.Param())
 void ShowError(HWND owner, int textId) { ShowError(textId, OwnerNumber(owner)); }
 void ShowWarning(HWND owner, int textId) { ShowWarning(textId, OwnerNumber(owner)); }
 bool Confirm(HWND owner, int textId) { return Confirm(textId, OwnerNumber(owner)); }
+bool Confirm(HWND owner, const std::string& text) { return Confirm(text, OwnerNumber(owner)); }
+SaveAnswer AskToSave(HWND owner, int captionId, const std::string& text) {
+    const int answer =
+        MessageBox(owner, text, LoadString(captionId), MB_YESNOCANCEL | MB_ICONWARNING);
+    return answer == IDYES  ? SaveAnswer::kSave
+           : answer == IDNO ? SaveAnswer::kThrowAway
+                            : SaveAnswer::kCancel;
+}
 int ShowAlert(HWND owner, int captionId, int textId, bool yesNo) {
     return ShowAlert(captionId, textId, yesNo, OwnerNumber(owner));
 }

@@ -14,9 +14,15 @@ void InstallAlertWindows();
 void ShowError(HWND owner, int textId);
 void ShowWarning(HWND owner, int textId);
 bool Confirm(HWND owner, int textId);
+bool Confirm(HWND owner, const std::string& text);
 int ShowAlert(HWND owner, int captionId, int textId, bool yesNo = false);
 int RunCustomAlert(HWND owner, AlertIcon icon, const std::string& text,
                    const std::string& secondText, AlertButtons buttons);
+
+// Whether to save changes that would be lost. Enter saves, and Escape goes on as if nothing had
+// been asked.
+enum class SaveAnswer { kSave, kThrowAway, kCancel };
+SaveAnswer AskToSave(HWND owner, int captionId, const std::string& text);
 
 struct Warning {
     int messageId = 0;

@@ -4,16 +4,15 @@
 
 #include <algorithm>
 
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_with_files.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
-#include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/own_windows.h"
 
 namespace qm {
@@ -36,11 +35,9 @@ void ShowWithReason(int textId, const std::vector<std::string>& paths, const std
     ShowWarning(TextWithFileNames(textId, paths) + (reason.empty() ? "" : "\n\n" + reason));
 }
 
-// "No" is the answer to a key that was meant for something else.
 bool AskAboutFiles(HWND owner, int textId, const std::vector<std::string>& paths) {
     const HeldBackWindows heldBack;
-    return MessageBox(owner, TextWithFileNames(textId, paths), LoadString(kWarningTitle),
-                      MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    return Confirm(owner, TextWithFileNames(textId, paths));
 }
 
 }  // namespace
