@@ -219,7 +219,9 @@ void HotFolderServer::Scan(Folder& folder) const {
         const FileStatus& status = entry.status;
         const bool isPicture = status.isRegularFile && !entry.name.starts_with('.') &&
                                IsSupportedImageFile(entry.name);
-        if (!isPicture) continue;
+        const std::string path = folder.settings.inputFolder + "/" + entry.name;
+        // Others could have the person's private pictures brought into a shared folder.
+        if (!isPicture || !FollowOwnLinks(path)) continue;
         const auto known = folder.arrivals.find(entry.name);
         const bool isUnchanged = known != folder.arrivals.end() &&
                                  known->second.size == status.size &&
@@ -228,8 +230,7 @@ void HotFolderServer::Scan(Folder& folder) const {
         arrival = isUnchanged ? known->second : Arrival{status.size, status.modified, now};
         if (arrival.ready || now - arrival.changed < kSettlingTime) continue;
         // Some programs never close what they have written.
-        const bool mayGrow = now - arrival.changed < kLongestWriting &&
-                             IsBeingWritten(folder.settings.inputFolder + "/" + entry.name);
+        const bool mayGrow = now - arrival.changed < kLongestWriting && IsBeingWritten(path);
         if (!mayGrow) arrival.ready = now;
     }
     folder.arrivals = std::move(arrivals);

@@ -8,8 +8,11 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
+#include <filesystem>
 
 namespace qm {
 namespace {
@@ -207,6 +210,28 @@ bool AreSameFile(const std::string& a, const std::string& b) {
     return QueryStatus(AT_FDCWD, a.c_str(), 0, first) &&
            QueryStatus(AT_FDCWD, b.c_str(), 0, second) && first.device == second.device &&
            first.inode == second.inode;
+}
+
+std::optional<std::string> FollowOwnLinks(const std::string& path) {
+    constexpr int kMostLinks = 40;  // as the system has it
+    std::filesystem::path file = path;
+    for (int links = 0; links < kMostLinks; ++links) {
+        // Held open, so that nobody can put another link in its place meanwhile.
+        const FileHandle link(open(file.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+        struct stat facts;
+        if (!link || fstat(link.Descriptor(), &facts) != 0 || !S_ISLNK(facts.st_mode))
+            return file.string();
+        if (facts.st_uid != geteuid() && facts.st_uid != 0) {
+            errno = EACCES;
+            return std::nullopt;
+        }
+        std::array<char, PATH_MAX> target;
+        const ssize_t size = readlinkat(link.Descriptor(), "", target.data(), target.size());
+        if (size <= 0) return std::nullopt;
+        file = file.parent_path() / std::string_view(target.data(), static_cast<size_t>(size));
+    }
+    errno = ELOOP;
+    return std::nullopt;
 }
 
 bool SetFileModifiedTime(const std::string& path, int64_t nanoseconds) {

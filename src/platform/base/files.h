@@ -82,6 +82,10 @@ std::optional<FileStatus> GetFileStatus(const std::string& path);
 std::optional<FileStatus> GetFileStatus(const FileHandle& file);
 // True when both paths lead to one existing file, by whatever names or links.
 bool AreSameFile(const std::string& a, const std::string& b);
+// The file that a path leads to, which may not be there yet, when its last name is a link. Nothing,
+// with EACCES, when another person has made a link on the way: who may write into a shared folder
+// could lead the program to any file of its user.
+std::optional<std::string> FollowOwnLinks(const std::string& path);
 bool SetFileModifiedTime(const std::string& path, int64_t nanoseconds);
 // 100-nanosecond steps since 1601, as stored records and cache names have them.
 uint64_t FileTimeFromNanoseconds(int64_t nanoseconds);

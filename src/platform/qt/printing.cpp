@@ -406,24 +406,28 @@ bool Printer::StartDoc(std::string_view title, const std::string& folder) {
     if (m_state) m_state->error.clear();
     if (!m_state || m_state->page || !IsValid()) return false;
     m_state->title = ToQt(title);
+    const auto fail = [this] {
+        m_state->error = std::generic_category().message(errno);
+        return false;
+    };
     // A file is made beside the one that it replaces.
-    m_state->target = m_state->PdfPath();
-    const QFileInfo old(m_state->target);
-    if (old.exists()) m_state->target = old.canonicalFilePath();
+    const std::optional<std::string> target = FollowOwnLinks(FromQt(m_state->PdfPath()));
+    if (!target) return fail();
+    m_state->target = ToQt(*target);
     const QString place =
         m_state->target.isEmpty() ? ToQt(folder) : QFileInfo(m_state->target).path() + "/";
     static int s_documents = 0;
-    m_state->file =
-        place +
-        QString(".printed-%1-%2.pdf").arg(QCoreApplication::applicationPid()).arg(++s_documents);
-
-    if (QFile file(m_state->file); !file.open(QIODevice::WriteOnly)) {
-        m_state->error = FromQt(file.errorString());
-        return false;
-    }
+    do {
+        m_state->file = place + QString(".printed-%1-%2.pdf")
+                                    .arg(QCoreApplication::applicationPid())
+                                    .arg(++s_documents);
+        m_state->output = OpenFile(FromQt(m_state->file), FileAccess::CreateNew);
+    } while (!m_state->output && errno == EEXIST);
+    if (!m_state->output) return fail();
     auto page = std::make_unique<QPrinter>(QPrinter::HighResolution);
     page->setOutputFormat(QPrinter::PdfFormat);
-    page->setOutputFileName(m_state->file);
+    // Others may put a link in the place of its name.
+    page->setOutputFileName(QString("/proc/self/fd/%1").arg(m_state->output.Descriptor()));
     page->setResolution(kDotsPerInch);
     page->setPageLayout(m_state->printer.pageLayout());
     page->setFullPage(true);
@@ -462,13 +466,14 @@ bool Printer::EndDoc() {
         if (isDone) m_state->printer.setCopyCount(1);  // they were for this document
     } else if (isWhole) {
         // Network disks may notice only now that they are full, when the older file is still there.
-        const bool isStored = SyncFile(OpenFile(file, FileAccess::Read));
+        const bool isStored = SyncFile(m_state->output);
         if (!isStored) error = {errno, std::generic_category()};
         if (isStored) std::filesystem::rename(file, FromQt(m_state->target), error);
         isDone = isStored && !error;
         if (error) m_state->error = error.message();
     }
     if (m_state->target.isEmpty() || !isDone) std::filesystem::remove(file, error);
+    m_state->output = {};
     return isDone;
 }
 
@@ -478,6 +483,7 @@ void Printer::AbortDoc() {
     m_state->page.reset();
     m_state->nextPdf.clear();
     QFile::remove(m_state->file);
+    m_state->output = {};
 }
 
 std::string Printer::ErrorText() const { return m_state ? m_state->error : std::string(); }

@@ -3,6 +3,7 @@
 
 #include <QtPrintSupport>
 
+#include "platform/base/files.h"
 #include "platform/printing.h"
 #include "platform/qt/layer.h"
 
@@ -17,7 +18,8 @@ struct Printer::State {
     std::unique_ptr<QPrinter> page;
     QPainter painter;
     QString title;
-    QString file;    // where it is made
+    QString file;  // where it is made
+    FileHandle output;
     QString target;  // the file that it becomes; empty: it goes to the printer
     bool isFirstPage = true;
     bool hasFailed = false;

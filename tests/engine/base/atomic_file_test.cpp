@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -85,6 +86,34 @@ TEST(AtomicFile, KeepsLinkAndReplacesItsTarget) {
     EXPECT_TRUE(SaveFileAtomically(link, "new"));
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     EXPECT_EQ(Content(target), "new");
+}
+
+// Who may write into a shared folder would choose there which file is replaced.
+TEST(AtomicFile, FollowsNoLinksOfOtherPeople) {
+    constexpr uid_t kSomebody = 1;
+    if (geteuid() != 0) GTEST_SKIP() << "only root can make other people's links";
+    const test::TempFolder folder;
+    const std::string target = folder.File("diary.txt"), link = folder.File("result.tif");
+    const std::string own = folder.File("own.tif");
+    ASSERT_TRUE(SaveFileAtomically(target, "old"));
+    std::filesystem::create_symlink("diary.txt", link);
+    std::filesystem::create_symlink("result.tif", own);
+    ASSERT_EQ(lchown(link.c_str(), kSomebody, kSomebody), 0);
+    EXPECT_FALSE(SaveFileAtomically(link, "new"));
+    EXPECT_FALSE(SaveFileAtomically(own, "new"));
+    EXPECT_EQ(Content(target), "old");
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+}
+
+TEST(AtomicFile, RunsForNobodyElse) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("tool");
+    ASSERT_TRUE(SaveFileAtomically(path, "old"));
+    ASSERT_EQ(chmod(path.c_str(), 06755), 0);
+    ASSERT_TRUE(SaveFileAtomically(path, "new"));
+    struct stat status;
+    stat(path.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 07777, 0755u);
 }
 
 TEST(AtomicFile, RefusesWhatIsNoFile) {

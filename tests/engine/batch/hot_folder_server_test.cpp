@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/mount.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -117,6 +118,22 @@ TEST_F(HotFolderServerTest, WaitsUntilAFileIsComplete) {
 }
 
 // A network may pause for longer than a complete file has to be still.
+// They could have private pictures brought into a shared folder.
+TEST_F(HotFolderServerTest, FollowsNoLinksOfOtherPeople) {
+    constexpr uid_t kSomebody = 1;
+    if (geteuid() != 0) GTEST_SKIP() << "only root can make other people's links";
+    std::filesystem::create_directory(File("private"));
+    Arrive("a.tif");
+    std::filesystem::rename(File("in/a.tif"), File("private/a.tif"));
+    for (const char* const link : {"in/own.tif", "in/foreign.tif"})
+        std::filesystem::create_symlink(File("private/a.tif"), File(link));
+    ASSERT_EQ(lchown(File("in/foreign.tif").c_str(), kSomebody, kSomebody), 0);
+    HotFolderServer server = MakeServer();
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_EQ(Names("out"), NameList{"own.tif"});
+    EXPECT_EQ(Names("in"), NameList{"foreign.tif"});
+}
+
 TEST_F(HotFolderServerTest, LeavesAPictureTogetherWhoseCopyPauses) {
     Arrive("whole.tif", 300, 200);
     const std::vector<uint8_t> bytes = *ReadWholeFile(File("in/whole.tif"));

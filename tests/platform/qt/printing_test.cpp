@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <csignal>
@@ -33,6 +34,24 @@ TEST(Printing, ReplacesAFileOnlyByAWholeDocument) {
     printer.PrintToPdf("/nowhere/page.pdf");
     EXPECT_FALSE(printer.StartDoc("Test", ""));
     EXPECT_NE(printer.ErrorText(), "");
+}
+
+// Who may write into a shared folder can guess the names of unfinished documents.
+TEST(Printing, FollowsNoLinksThatOthersHavePrepared) {
+    const test::TempFolder folder;
+    const std::string diary = folder.File("diary.txt"), shared = folder.File("shared");
+    std::ofstream(diary) << "Dear diary";
+    std::filesystem::create_directory(shared);
+    for (int n = 0; n < 100; ++n) {
+        const std::string name = std::to_string(getpid()) + "-" + std::to_string(n);
+        std::filesystem::create_symlink(diary, shared + "/.printed-" + name + ".pdf");
+    }
+    Printer printer;
+    printer.PrintToPdf(shared + "/page.pdf");
+    ASSERT_TRUE(printer.StartDoc("Test", "") && printer.StartPage());
+    EXPECT_TRUE(printer.EndDoc());
+    EXPECT_EQ(std::filesystem::file_size(diary), 10u);
+    EXPECT_TRUE(std::filesystem::is_regular_file(shared + "/page.pdf"));
 }
 
 // As on a full disk: files of this process can't grow beyond a limit.

@@ -5,7 +5,6 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 #include <random>
 
 #include "platform/base/volumes.h"
@@ -32,14 +31,11 @@ constexpr int kNameAttempts = 16;
 }  // namespace
 
 AtomicFile::AtomicFile(std::string path) : m_path(std::move(path)) {
-    std::error_code error;
-    if (std::filesystem::is_symlink(m_path, error)) {
-        const auto target = std::filesystem::weakly_canonical(m_path, error);
-        if (error) return;
-        m_path = target.string();
-    }
+    std::optional<std::string> target = FollowOwnLinks(m_path);
+    if (!target) return;
+    m_path = std::move(*target);
     struct stat old;
-    m_replaces = stat(m_path.c_str(), &old) == 0;
+    m_replaces = lstat(m_path.c_str(), &old) == 0;
     if (m_replaces && !S_ISREG(old.st_mode)) return;
     if (!m_replaces && IsDiskAway(m_path)) {
         errno = ENODEV;
@@ -51,7 +47,7 @@ AtomicFile::AtomicFile(std::string path) : m_path(std::move(path)) {
         m_temporaryPath = TemporaryName(m_path);
         m_file = OpenFile(m_temporaryPath, FileAccess::CreateNew);
     }
-    if (m_file && m_replaces) fchmod(m_file.Descriptor(), old.st_mode & 07777);
+    if (m_file && m_replaces) fchmod(m_file.Descriptor(), old.st_mode & 0777);
 }
 
 AtomicFile::~AtomicFile() {

@@ -16,7 +16,7 @@ class AtomicFile {
  public:
     // Begins a new file that will stand at `path`. Where `path` is a link, the file it leads to is
     // the one that gets replaced; permissions of an old file are kept. Fails with ENODEV when its
-    // disk is away.
+    // disk is away, and with EACCES when the link is another person's.
     explicit AtomicFile(std::string path);
     // Without `Commit` nothing remains of the new file.
     ~AtomicFile();
