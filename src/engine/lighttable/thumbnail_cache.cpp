@@ -128,7 +128,8 @@ LoadedThumbnail ToLoaded(FileThumbnail file, int side) {
 
 void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
     const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status || !thumbnail.picture) return;
+    // Who makes a link to a private picture in a shared folder would find it in the database there.
+    if (!status || !thumbnail.picture || !FollowOwnLinks(path)) return;
     ThumbnailCacheRow row;
     row.version = kVersion;
     row.fileName = ExtractPathFileName(path);

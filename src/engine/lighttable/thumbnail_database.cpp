@@ -80,6 +80,31 @@ bool IsOurs(const std::string& path) {
            ReadField<int32_t>(head, kOwnerAt, std::endian::big) == kOwner;
 }
 
+// Our databases never have another file beside them. What lies there in a folder from elsewhere was
+// prepared: the library would take it for the rest of a broken change, and delete any file that it
+// names. So it gets no file but the database.
+const char* OneFileOnly() {
+    static const sqlite3_vfs system = *sqlite3_vfs_find(nullptr);
+    static sqlite3_vfs files = [] {
+        sqlite3_vfs layer = system;
+        layer.zName = "one file only";
+        layer.xOpen = [](sqlite3_vfs* self, const char* path, sqlite3_file* file, int flags,
+                         int* given) {
+            file->pMethods = nullptr;
+            return flags & SQLITE_OPEN_MAIN_DB ? system.xOpen(self, path, file, flags, given)
+                                               : SQLITE_CANTOPEN;
+        };
+        layer.xAccess = [](sqlite3_vfs*, const char*, int, int* isThere) {
+            *isThere = 0;
+            return SQLITE_OK;
+        };
+        layer.xDelete = [](sqlite3_vfs*, const char*, int) { return SQLITE_OK; };
+        return layer;
+    }();
+    static const int registered = sqlite3_vfs_register(&files, 0);
+    return registered == SQLITE_OK ? files.zName : "";
+}
+
 std::string PathIn(const std::string& folder) {
     // The library refuses every link on the way to the file.
     std::error_code error;
@@ -124,7 +149,7 @@ bool ThumbnailDatabase::OpenFile(bool makesNew) {
     if (status && status->size > 0 && !IsOurs(m_path)) return false;
     const int flags = SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOFOLLOW | SQLITE_OPEN_FULLMUTEX |
                       (makesNew ? SQLITE_OPEN_CREATE : 0);
-    const int result = sqlite3_open_v2(m_path.c_str(), &m_database, flags, nullptr);
+    const int result = sqlite3_open_v2(m_path.c_str(), &m_database, flags, OneFileOnly());
     if (Check(result) && Prepare(!status || status->size == 0)) return true;
     sqlite3_close_v2(m_database);
     m_database = nullptr;
@@ -139,6 +164,8 @@ bool ThumbnailDatabase::Prepare(bool isNew) {
         sqlite3_db_config(m_database, setting, 0, nullptr);
     }
     sqlite3_db_config(m_database, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
+    // A foreign file may have a table of another kind, which runs much more of the library.
+    sqlite3_drop_modules(m_database, nullptr);
     // What gets lost in a crash is made again; no other file may stand beside the person's.
     const std::string owner = "PRAGMA application_id = " + std::to_string(kOwner);
     // About as large as a thumbnail: on network disks each page is a request of its own.

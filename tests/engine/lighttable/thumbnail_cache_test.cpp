@@ -1,8 +1,12 @@
 #include "engine/lighttable/thumbnail_cache.h"
 
+#include <unistd.h>
+
+#include <numeric>
 #include <random>
 
 #include "album_folder.h"
+#include "engine/base/bytes/byte_fields.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -118,6 +122,60 @@ TEST_F(ThumbnailCache, TouchesNoForeignFilesAndNoRemovableDisks) {
     UseRemovableVolumes({m_folder});
     tryIt();
     EXPECT_FALSE(GetFileStatus(m_database));
+}
+
+// The library takes it for what is left of a broken change, and deletes the file that it names.
+std::string MakeJournalThatNames(const std::string& path, uint32_t pages, uint32_t pageSize) {
+    constexpr uint32_t kSectorSize = 512, kLockedByte = 1 << 30;
+    constexpr uint8_t kMagic[] = {0xD9, 0xD5, 0x05, 0xF9, 0x20, 0xA1, 0x63, 0xD7};
+    std::vector<uint8_t> journal;
+    const auto append = [&](std::initializer_list<uint32_t> numbers) {
+        for (const uint32_t number : numbers) AppendField(journal, number, std::endian::big);
+    };
+    AppendBytes(journal, kMagic);
+    append({0, 0, pages, kSectorSize, pageSize});
+    journal.resize(kSectorSize);
+    append({kLockedByte / pageSize + 1});
+    journal.insert(journal.end(), path.begin(), path.end());
+    append({static_cast<uint32_t>(path.size()),
+            std::accumulate(path.begin(), path.end(), uint32_t{0})});
+    AppendBytes(journal, kMagic);
+    return {journal.begin(), journal.end()};
+}
+
+TEST_F(ThumbnailCache, OfAnotherPersonNamesNoFileToDelete) {
+    FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    const std::string diary = Write("diary.txt", "Dear diary"), content = Read(m_database);
+    const auto pageSize = *ReadField<uint16_t>(std::vector<uint8_t>(content.begin(), content.end()),
+                                               16, std::endian::big);
+    Write(m_database + "-journal",
+          MakeJournalThatNames(diary, static_cast<uint32_t>(content.size() / pageSize), pageSize));
+    EXPECT_TRUE(HasRow(m_picture));
+    EXPECT_EQ(Read(diary), "Dear diary");
+}
+
+// A log of changes is shared memory, too, and whoever cuts that off would end the program.
+TEST_F(ThumbnailCache, OfAnotherPersonBringsNoFurtherFiles) {
+    FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    std::string content = Read(m_database);
+    content[18] = content[19] = 2;  // changes go into a log
+    Write(m_database, content);
+    EXPECT_TRUE(FetchThumbnail(m_picture, 128, ThumbnailPass::kFull).picture);
+    EXPECT_EQ(ListFolder(m_folder).size(), 2);
+}
+
+// They would find the person's private pictures in the database of a shared folder.
+TEST_F(ThumbnailCache, HoldsNothingThatLinksOfOtherPeopleLeadTo) {
+    constexpr uid_t kSomebody = 1;
+    if (geteuid() != 0) GTEST_SKIP() << "only root can make other people's links";
+    const std::string own = Temp().File("shared/own.jpg"), foreign = Temp().File("shared/b.jpg");
+    std::filesystem::create_directory(Temp().File("shared"));
+    for (const std::string& link : {own, foreign}) std::filesystem::create_symlink(m_picture, link);
+    ASSERT_EQ(lchown(foreign.c_str(), kSomebody, kSomebody), 0);
+    for (const std::string& link : {own, foreign})
+        EXPECT_TRUE(FetchThumbnail(link, 128, ThumbnailPass::kFull).picture);
+    EXPECT_TRUE(HasRow(own));
+    EXPECT_FALSE(HasRow(foreign));
 }
 
 TEST_F(ThumbnailCache, IsMadeAnewWhenItIsDamaged) {
