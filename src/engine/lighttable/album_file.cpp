@@ -1,5 +1,7 @@
 #include "engine/lighttable/album_file.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -432,8 +434,13 @@ bool Album::AddNewPictures() {
 }
 
 bool Album::Save() {
+    const std::string path = m_folder + std::string(kAlbumFileName);
+    const std::optional<FileStatus> status = GetFileStatus(path);
+    // An album from elsewhere may have a link here, to any file of the person.
+    const bool isLink = status && status->isLink;
+    if (isLink) m_stored.clear();  // all entries are new to the file that takes its place
     ResourceFile file;
-    if (!OpenSharedStore(file, m_folder + std::string(kAlbumFileName))) {
+    if ((isLink && unlink(path.c_str()) != 0) || !OpenSharedStore(file, path)) {
         GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
         return false;
     }

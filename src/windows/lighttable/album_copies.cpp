@@ -29,6 +29,32 @@ void MarkCopied(AlbumEntry& entry, const CopiedPicture& copied) {
 }  // namespace
 
 void AlbumCopies::Start(const std::string& album, const std::vector<PictureItem>& pictures) {
+    ForgetDone();  // some of them may begin anew
+    ChangeBegunCopies([&](BegunCopies& begun) {
+        for (const PictureItem& picture : pictures) begun.emplace(album, picture.path);
+    });
+    Add(album, pictures);
+}
+
+void AlbumCopies::GoOn(const std::string& album, std::vector<PictureItem> pictures) {
+    const BegunCopies begun = ReadBegunCopies();
+    std::erase_if(pictures, [&](const PictureItem& picture) {
+        return !begun.contains({album, picture.path});
+    });
+    Add(album, pictures);
+}
+
+void AlbumCopies::FollowRenamedAlbum(const std::string& from, const std::string& to) {
+    ForgetDone();
+    ChangeBegunCopies([&](BegunCopies& begun) {
+        BegunCopies renamed;
+        for (const auto& [album, source] : begun)
+            renamed.emplace(album == from ? to : album, source);
+        begun = std::move(renamed);
+    });
+}
+
+void AlbumCopies::Add(const std::string& album, const std::vector<PictureItem>& pictures) {
     std::vector<PictureToCopy> waiting;
     for (const PictureItem& picture : pictures) {
         if (!picture.waitsForCopy) continue;
@@ -55,9 +81,19 @@ bool AlbumCopies::Stop(const std::string& album) {
 void AlbumCopies::StopAll() {
     m_workers.clear();
     m_tasks->Run();
+    ForgetDone();
+}
+
+void AlbumCopies::ForgetDone() {
+    if (m_done.empty()) return;
+    ChangeBegunCopies([&](BegunCopies& begun) {
+        for (const auto& copy : m_done) begun.erase(copy);
+    });
+    m_done.clear();
 }
 
 void AlbumCopies::Remove(const std::string& album, const std::string& source) {
+    m_done.emplace(album, source);
     const auto worker = m_workers.find(album);
     if (worker != m_workers.end()) worker->second.copier->Remove(source);
 }
@@ -82,6 +118,7 @@ CopyProgressReport AlbumCopies::Progress(const std::string& album) const {
 
 void AlbumCopies::TakeCopied(const CopiedPicture& copied) {
     if (copied.target.empty()) return;
+    m_done.emplace(copied.album, copied.source);
     if (!m_events.copied(copied)) m_forHiddenAlbums.push_back(copied);
 }
 
@@ -94,6 +131,7 @@ void AlbumCopies::TakeEnd(const std::string& album, const std::vector<std::strin
     // More may have been dropped since it reported its end.
     const auto worker = m_workers.find(album);
     if (worker != m_workers.end() && !worker->second.copier->IsRunning()) m_workers.erase(worker);
+    ForgetDone();
     m_events.ended(album, failed);
 }
 

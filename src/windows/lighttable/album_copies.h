@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/lighttable/begun_copies.h"
 #include "engine/lighttable/picture_copier.h"
 #include "engine/lighttable/picture_item.h"
 #include "windows/kit/dialogs/window_tasks.h"
@@ -27,6 +28,9 @@ class AlbumCopies {
 
     // Those of the pictures that wait to be copied, behind what the album waits for already.
     void Start(const std::string& album, const std::vector<PictureItem>& pictures);
+    // The same with pictures that the album's file lists: only those that this person has begun.
+    void GoOn(const std::string& album, std::vector<PictureItem> pictures);
+    void FollowRenamedAlbum(const std::string& from, const std::string& to);
     // Returns when what was copied before has been reported. False when nothing was being copied.
     bool Stop(const std::string& album);
     void StopAll();
@@ -48,6 +52,8 @@ class AlbumCopies {
         std::unique_ptr<PictureCopier> copier;
         CopyProgressReport progress;
     };
+    void Add(const std::string& album, const std::vector<PictureItem>& pictures);
+    void ForgetDone();
     void TakeCopied(const CopiedPicture& copied);
     void TakeProgress(const CopyProgressReport& progress);
     void TakeEnd(const std::string& album, const std::vector<std::string>& failed);
@@ -56,6 +62,7 @@ class AlbumCopies {
     Events m_events;
     std::map<std::string, Worker> m_workers;       // by album
     std::vector<CopiedPicture> m_forHiddenAlbums;  // which don't know of them yet
+    BegunCopies m_done;                            // still noted as begun
 };
 
 }  // namespace qm

@@ -40,7 +40,7 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
     }
     if (!m_album->Open(name)) return;
     SetCurrentAlbumName(name);
-    if (isOther && !m_copies->IsCopyingTo(name)) m_copies->Start(name, FindWaitingPictures());
+    if (isOther && !m_copies->IsCopyingTo(name)) m_copies->GoOn(name, FindWaitingPictures());
     m_converter->CountAnew();
 }
 
@@ -109,12 +109,14 @@ void LightTableWindow::MakeNewAlbum() {
 
 void LightTableWindow::AlbumRenamed(const std::string& from, const std::string& to) {
     FollowRenamedFiles({{from, to}});
-    if (!m_album->Is(ExtractPathFileName(from))) return;
-    const std::string name = ExtractPathFileName(to);
-    const bool wasCopying = m_copies->Stop(m_album->Name());
+    const std::string oldName = ExtractPathFileName(from), name = ExtractPathFileName(to);
+    const bool isShown = m_album->Is(oldName);
+    const bool wasCopying = isShown && m_copies->Stop(oldName);
+    m_copies->FollowRenamedAlbum(oldName, name);
+    if (!isShown) return;
     SetCurrentAlbumName(name);
     m_album->Rename(name);
-    if (wasCopying) m_copies->Start(name, m_grid->Pictures());
+    if (wasCopying) m_copies->GoOn(name, m_grid->Pictures());
 }
 
 void LightTableWindow::DeleteCurrentAlbum() {
@@ -222,6 +224,7 @@ void LightTableWindow::StopCopying() {
     for (const PictureItem& picture : m_grid->Pictures()) {
         if (picture.waitsForCopy) stopped.push_back(picture.path);
     }
+    for (const std::string& path : stopped) m_copies->Remove(m_album->Name(), path);
     m_grid->RemovePictures([](const PictureItem& picture) { return picture.waitsForCopy; });
     m_album->Save();
     if (!stopped.empty()) ShowWarning(TextWithFileNames(kCopyingStoppedText, stopped));

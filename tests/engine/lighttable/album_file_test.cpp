@@ -170,6 +170,27 @@ TEST_F(AlbumFile, IsNeverWrittenOverWhenItCannotBeRead) {
     EXPECT_EQ(album->entries.size(), 1);
 }
 
+// An album from elsewhere may bring a link to any file of the person.
+TEST_F(AlbumFile, ReplacesNoOtherFileThroughALink) {
+    const std::string picture = Write(InTrip("a.jpg"), "picture");
+    const std::string profile = Write(".profile", "mine"), info = InTrip("info.alb");
+    const std::string elsewhere = Temp().File("elsewhere.alb");
+    std::filesystem::remove(info);
+    std::filesystem::create_symlink(profile, info);
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    album->Find(picture)->comment = "Sea";
+    EXPECT_TRUE(album->Save());
+    EXPECT_EQ(Read(profile), "mine");
+    EXPECT_EQ(Album::Open("Trip")->Find(picture)->comment, "Sea");
+
+    std::filesystem::rename(info, elsewhere);
+    std::filesystem::create_symlink(elsewhere, info);
+    album = Album::Open("Trip");
+    EXPECT_TRUE(album->Save());
+    EXPECT_EQ(Album::Open("Trip")->Find(picture)->comment, "Sea") << "of a person's own link";
+}
+
 TEST_F(AlbumFile, CommentsComeBackWhenTheyCannotBeReadOnce) {
     if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
     Write(InTrip("a.jpg"), "a");

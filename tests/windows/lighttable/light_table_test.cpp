@@ -23,6 +23,7 @@
 #include "engine/image/packed_bitmap.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/begun_copies.h"
 #include "engine/lighttable/light_table_records.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/settings/album_folders.h"
@@ -291,6 +292,22 @@ class AlbumTest : public LightTableTest {
         test::Script({{onScreen}});  // the button is up at the next look
         test::DoubleClick(Item(kFolderTree), label);
         test::Script({});
+    }
+    // As if the program had ended before their copies were made.
+    static void LeaveWaiting(const std::vector<AlbumEntry>& entries) {
+        ListWaiting(entries);
+        ChangeBegunCopies([&](BegunCopies& begun) {
+            for (const AlbumEntry& entry : entries)
+                begun.emplace(GetCurrentAlbumName(), entry.path);
+        });
+    }
+    static void ListWaiting(std::vector<AlbumEntry> entries) {
+        std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+        for (AlbumEntry& entry : entries) {
+            entry.waitsForCopy = true;
+            album->entries.push_back(std::move(entry));
+        }
+        ASSERT_TRUE(album->Save());
     }
     size_t StoredEntries(bool waiting) const {
         const std::optional<Album> album = Album::Open(GetCurrentAlbumName());
@@ -728,16 +745,12 @@ TEST_F(AlbumTest, GetsAllPicturesOfACardWhateverItIsCalledMeanwhile) {
 TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     DropOnGrid({Folder() + "/0.tif"}, 1);
     DestroyLightTable();
-    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
-    AlbumEntry waiting;
-    waiting.path = Folder() + "/card/5.tif";
-    waiting.waitsForCopy = true;
-    album->entries.push_back(waiting);
-    ASSERT_TRUE(album->Save());
+    LeaveWaiting({{.path = Folder() + "/card/5.tif"}});
     ShowLightTable();
     WaitFor([] { return GetLightTableWindow()->CanHide(); });  // nothing is being copied
     EXPECT_EQ(StoredEntries(true), 1U);
     EXPECT_TRUE(m_alerts.texts.empty());
+    NameAlbum(0, "Garden");
 
     fs::create_directory(Folder() + "/card");
     fs::copy(Folder() + "/1.tif", Folder() + "/card/5.tif");
@@ -745,6 +758,20 @@ TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     ShowLightTable();
     WaitFor([&] { return StoredEntries(false) == 2; });
     EXPECT_EQ(AlbumFiles(), (std::vector<std::string>{"0.tif", "5.tif"}));
+}
+
+// A shared album may list private pictures, and who listed them would get them.
+TEST_F(AlbumTest, CopiesNothingThatOnlyItsFileAsksFor) {
+    DestroyLightTable();
+    ListWaiting({{.path = Folder() + "/0.tif"}});
+    LeaveWaiting({{.path = Folder() + "/1.tif"}});
+    ShowLightTable();
+    WaitFor([&] { return StoredEntries(false) == 1; });
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"1.tif"});
+    EXPECT_EQ(StoredEntries(true), 1U);
+    DestroyLightTable();
+    EXPECT_EQ(ReadBegunCopies(), BegunCopies());
 }
 
 // Who sees all pictures in the album deletes them on the card.
@@ -755,13 +782,10 @@ TEST_F(AlbumTest, TakesNoPicturesOfAnotherCardThatHaveTheirNames) {
     test::UseRemovableVolumes({card + "/"});
     AlbumEntry waiting;
     waiting.path = path;
-    waiting.waitsForCopy = true;
     waiting.cardFile = ListDropped({{.path = path}}).at(0).cardFile;
     test::UseRemovableVolumes({});
     DestroyLightTable();
-    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
-    album->entries.push_back(waiting);
-    ASSERT_TRUE(album->Save());
+    LeaveWaiting({waiting});
 
     fs::rename(card, first);
     fs::create_directory(card);
@@ -787,13 +811,10 @@ TEST_F(AlbumTest, NamesPicturesThatHaveChangedOnTheirCardMeanwhile) {
     for (AlbumEntry& entry : waiting) {
         entry.path = card + (&entry == waiting.data() ? "/5.tif" : "/6.tif");
         fs::copy(Folder() + "/1.tif", entry.path);
-        entry.waitsForCopy = true;
         entry.cardFile = ListDropped({{.path = entry.path}}).at(0).cardFile;
     }
     DestroyLightTable();
-    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
-    album->entries.insert(album->entries.end(), waiting.begin(), waiting.end());
-    ASSERT_TRUE(album->Save());
+    LeaveWaiting(waiting);
     test::WriteTiff(waiting[1].path, test::TestPicture(61, 40, 3, 8));
 
     ShowLightTable();
