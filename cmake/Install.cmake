@@ -3,7 +3,7 @@
 set(qmLibraries lib/quillomere)
 install(TARGETS quillomere RUNTIME DESTINATION bin)
 install(TARGETS platform_base engine LIBRARY DESTINATION ${qmLibraries})
-set_target_properties(quillomere PROPERTIES INSTALL_RPATH "$ORIGIN/../${qmLibraries}")
+set_target_properties(quillomere PROPERTIES INSTALL_RPATH "$ORIGIN/../${qmLibraries};$ORIGIN/../lib")
 set_target_properties(platform_base engine PROPERTIES INSTALL_RPATH "$ORIGIN")
 if(QM_WINDOWS)
     install(TARGETS platform_qt module qmsvc LIBRARY DESTINATION ${qmLibraries})
