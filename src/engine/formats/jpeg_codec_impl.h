@@ -28,18 +28,10 @@ constexpr bool kIs12Bit = kBits == 12;
 using Sample = std::conditional_t<kIs12Bit, uint16_t, uint8_t>;
 static_assert(sizeof(Sample) == sizeof(LibrarySample));
 
-// Pictures have about 10 scans; thousands in a small file would keep the library busy for hours.
-constexpr int kMaxScans = 100;
-
 class Decoder : public JpegDecoder<Sample> {
  public:
     Decoder(std::shared_ptr<const ByteSource> source, int64_t start)
-        : m_memoryLimit(JpegMemoryLimit(source->Size())), m_source(std::move(source), start) {
-        m_progress.progress_monitor = [](j_common_ptr object) {
-            const auto* info = reinterpret_cast<j_decompress_ptr>(object);
-            if (info->input_scan_number > kMaxScans) ERREXIT(object, JERR_BAD_PROGRESSION);
-        };
-    }
+        : m_memoryLimit(JpegMemoryLimit(source->Size())), m_source(std::move(source), start) {}
     ~Decoder() override { jpeg_destroy_decompress(&m_info); }
 
     ImageError ReadHeader(const JpegDecodeOptions& options) {
@@ -48,7 +40,7 @@ class Decoder : public JpegDecoder<Sample> {
             jpeg_create_decompress(&m_info);
             m_info.mem->max_memory_to_use = m_memoryLimit;
             m_info.src = &m_source;
-            m_info.progress = &m_progress;
+            m_info.progress = &m_scanLimit;
             jpeg_read_header(&m_info, TRUE);
             if (m_info.data_precision != kBits)
                 ERREXIT1(&m_info, JERR_BAD_PRECISION, m_info.data_precision);
@@ -108,7 +100,7 @@ class Decoder : public JpegDecoder<Sample> {
     long m_memoryLimit;
     JpegErrors m_errors;
     JpegSource m_source;
-    jpeg_progress_mgr m_progress{};
+    JpegScanLimit m_scanLimit;
     jpeg_decompress_struct m_info{};
     ImageError m_result = kNoImageError;
 };

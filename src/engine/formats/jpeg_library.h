@@ -162,6 +162,18 @@ class JpegDestination : public jpeg_destination_mgr {
     std::array<uint8_t, 65536> m_buffer;
 };
 
+// Pictures have about 10 scans; thousands in a small file would keep the library busy for hours.
+class JpegScanLimit : public jpeg_progress_mgr {
+ public:
+    JpegScanLimit() : jpeg_progress_mgr{} {
+        progress_monitor = [](j_common_ptr object) {
+            constexpr int kMaxScans = 100;
+            const auto* info = reinterpret_cast<j_decompress_ptr>(object);
+            if (info->input_scan_number > kMaxScans) ERREXIT(object, JERR_BAD_PROGRESSION);
+        };
+    }
+};
+
 // A picture of many scans needs all its coefficients in memory. The limit follows the size of the
 // file, so that a small damaged one can't ask for everything.
 inline long JpegMemoryLimit(int64_t fileSize) {

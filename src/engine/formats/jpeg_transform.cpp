@@ -102,6 +102,7 @@ class Transformer {
         jpeg_create_decompress(&m_in);
         m_in.mem->max_memory_to_use = m_memoryLimit;
         m_in.src = &m_source;
+        m_in.progress = &m_scanLimit;
         jpeg_read_header(&m_in, TRUE);
         for (int i = 0; i < m_in.num_components; ++i) {
             const auto [h, v] = Sampling(i);
@@ -198,6 +199,7 @@ class Transformer {
     bool m_mayTrim;
     long m_memoryLimit;
     JpegErrors m_errors;
+    JpegScanLimit m_scanLimit;
     JpegSource m_source;
     JpegDestination m_destination;
     Steps m_steps;

@@ -29,7 +29,7 @@ constexpr int32_t kOldestVersion = 1, kVersion = 2;
 constexpr int16_t kOpenImage = 1;
 
 constexpr uint8_t kAccepted = 1, kHeld = 2;  // the answers
-constexpr timeval kPatience = {10, 0}, kForever = {};
+constexpr timeval kPatienceToConnect = {1, 0}, kPatience = {10, 0}, kForever = {};
 constexpr size_t kMostSenders = 16;  // that are connected and silent
 
 // Keeps the borders of messages, so that a block arrives whole or not at all.
@@ -117,8 +117,10 @@ std::string GetOpenRequestSocket() {
 bool ShowInRunningProgram(const OpenRequest& request) {
     const auto block = EncodeOpenRequest(request);
     const FileHandle running = MakeSocket();
-    const bool isSent = block && running && SetPatience(running, kPatience) &&
+    // Our own listener always lets others in at once.
+    const bool isSent = block && running && SetPatience(running, kPatienceToConnect) &&
                         CallWithAddress(connect, running) && IsFromThisUser(running) &&
+                        SetPatience(running, kPatience) &&
                         send(running.Descriptor(), block->data(), block->size(), MSG_NOSIGNAL) > 0;
     if (!isSent) return false;
     uint8_t answer = ReadAnswer(running);

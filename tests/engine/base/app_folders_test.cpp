@@ -38,6 +38,9 @@ TEST_F(AppFolders, LieBelowTheUsersDataFolder) {
     EXPECT_EQ(CreateProfilesFolder(), product + "Profiles/");
     EXPECT_TRUE(IsOffCdrom(product));
     EXPECT_EQ(CreateAlbumsFolder(), m_folder.File("albums/Quillomere/Albums/"));
+    // Previews of private pictures are nobody else's business.
+    EXPECT_EQ(std::filesystem::status(m_folder.File("Harrowdel Ravovev")).permissions(),
+              std::filesystem::perms::owner_all);
 }
 
 // Albums in the empty folder would be hidden as soon as the disk is back.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 
 #include "engine/base/bytes/byte_fields.h"
@@ -210,6 +211,32 @@ TEST(JpegTransform, CutsNothingOffAndTouchesNoProtectedFile) {
     std::filesystem::permissions(path, std::filesystem::perms::owner_read);
     EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90));
     EXPECT_EQ(ReadWholeFile(path), even);
+}
+
+// A small file could keep the program busy for hours.
+TEST(JpegTransform, RefusesThousandsOfScans) {
+    std::vector<uint8_t> file;
+    const Picture picture = MakePicture(80, 48);
+    const auto encoder = StartJpegEncoder<uint8_t>(
+        {.width = picture.width, .height = picture.height, .progressive = true},
+        [&](std::span<const uint8_t> bytes) {
+            AppendBytes(file, bytes);
+            return true;
+        });
+    for (int32_t y = 0; y < picture.height; ++y)
+        encoder->WriteRow({picture.At(0, y), size_t(picture.width) * 3});
+    ASSERT_TRUE(encoder->Finish());
+    EXPECT_TRUE(RotateJpegDataLossless(file, JpegTransform::kRotate90));
+
+    constexpr std::array<uint8_t, 2> kScan{0xFF, kJpegSos}, kTables{0xFF, kJpegDht};
+    const auto first = std::ranges::search(file, kScan).begin();
+    const auto next =
+        std::ranges::search(first, file.end(), kTables.begin(), kTables.end()).begin();
+    const std::vector<uint8_t> scan(first, next);
+    std::vector<uint8_t> scans;
+    for (int i = 0; i < 2000; ++i) AppendBytes(scans, scan);
+    file.insert(next, scans.begin(), scans.end());
+    EXPECT_FALSE(RotateJpegDataLossless(file, JpegTransform::kRotate90));
 }
 
 // There is no way back, so all or nothing.

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <future>
 
 #include "support/data_home.h"
@@ -50,14 +51,18 @@ TEST(OpenRequestBlock, IsRefusedWhenAnythingIsWrong) {
 
 class OpenRequestTest : public testing::Test {
  protected:
-    static FileHandle Connect() {
+    static void CallWithName(int (*call)(int, const sockaddr*, socklen_t),
+                             const FileHandle& socket) {
         sockaddr_un address{AF_UNIX, {}};
         const std::string name = GetOpenRequestSocket();
         std::ranges::copy(name, address.sun_path + 1);
-        FileHandle sender(socket(AF_UNIX, SOCK_SEQPACKET, 0));
-        EXPECT_EQ(connect(sender.Descriptor(), reinterpret_cast<const sockaddr*>(&address),
-                          offsetof(sockaddr_un, sun_path) + 1 + name.size()),
+        EXPECT_EQ(call(socket.Descriptor(), reinterpret_cast<const sockaddr*>(&address),
+                       offsetof(sockaddr_un, sun_path) + 1 + name.size()),
                   0);
+    }
+    static FileHandle Connect() {
+        FileHandle sender(socket(AF_UNIX, SOCK_SEQPACKET, 0));
+        CallWithName(connect, sender);
         return sender;
     }
 
@@ -97,6 +102,17 @@ TEST_F(OpenRequestTest, HasOneListenerAtATime) {
         EXPECT_TRUE(ShowInRunningProgram({}));
     }
     EXPECT_FALSE(ShowInRunningProgram({}));
+}
+
+// Any other person may take the name, and let nobody in.
+TEST_F(OpenRequestTest, DoesNotKeepTheProgramFromStarting) {
+    const FileHandle taken(socket(AF_UNIX, SOCK_SEQPACKET, 0));
+    CallWithName(bind, taken);
+    ASSERT_EQ(listen(taken.Descriptor(), 0), 0);
+    const FileHandle waiting = Connect();  // the only place
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(ShowInRunningProgram({}));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST_F(OpenRequestTest, IsHeldUntilTheOtherRunIsReadyOrEnds) {

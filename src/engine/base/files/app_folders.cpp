@@ -1,5 +1,7 @@
 #include "engine/base/files/app_folders.h"
 
+#include <sys/stat.h>
+
 #include "engine/base/files/folder_look.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
@@ -36,7 +38,12 @@ std::optional<std::string> CreateWithLook(const std::string& name, const Look& l
 }  // namespace
 
 std::optional<std::string> GetMakerDataFolder() {
-    return CreateFolderBelow(GetUserDataFolder(), kMakerFolder);
+    const std::optional<std::string> data = GetUserDataFolder();
+    const bool isNew = data && IsMissing(*data + kMakerFolder);
+    const std::optional<std::string> folder = CreateFolderBelow(data, kMakerFolder);
+    // Previews show private pictures, too.
+    if (folder && isNew) chmod(folder->c_str(), 0700);
+    return folder;
 }
 
 std::optional<std::string> GetProductDataFolder() {
