@@ -31,6 +31,9 @@ namespace {
 
 constexpr size_t kMostRemembered = 200;
 constexpr int32_t kMeasuredSide = 1000;  // of pictures that are read for measuring alone
+// Left out, since the holder of the film may show there. Not the inset of the options: jobs that
+// wait would become other pictures when it is changed.
+constexpr int kHolderPercent = 10;
 
 float gTolerance = kLargestFilmTolerance;
 
@@ -377,7 +380,8 @@ void MeasureNewFilmBase(FrameSettings& frame) {
     if (needsFactors) frame.filmChannelFactors = MeasureCast(picture, geometry, frame);
 }
 
-std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame) {
+std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame,
+                                                          int insetPercent) {
     if (gCurrentImage.isDeep) return std::nullopt;
     // A margin of an eighth on each side, where the frame leaves room for it, in whole pixels: the
     // film base follows from single ones, which scaling would change.
@@ -395,7 +399,7 @@ std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& f
     PreviewGeometry geometry;
     PreviewPicture picture;
     if (!ReadMeasuredPicture(area, geometry, picture)) return std::nullopt;
-    return CountLevels(picture, FramePixels(frame, geometry));
+    return CountLevels(picture, FramePixels(frame, geometry, insetPercent));
 }
 
 std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame) {
@@ -434,7 +438,7 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     auto found = FindMeasuredPairs(frame);
     if (!found) {
         // Not on the preview, whose pixels are others in a window of another size.
-        const auto histograms = ComputeFrameZoomHistograms(frame);
+        const auto histograms = ComputeFrameZoomHistograms(frame, kHolderPercent);
         if (!histograms) return false;
         found = FindFilmBasePairs(*histograms, kLargestFilmTolerance);
         RememberPairs(frame, *found);

@@ -41,8 +41,10 @@ void KeepStoredFilmBases();
 void MeasureNewFilmBase(FrameSettings& frame);
 
 // For pictures of 8 bits: how often each level of the file occurs in a frame, counted on a picture
-// that shows little more than that; and the film base that follows, in levels.
-std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame);
+// that shows little more than that; and the film base that follows, in levels. `insetPercent` of
+// the frame's width and height is left out.
+std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame,
+                                                          int insetPercent = 0);
 // The same on the shown preview, which is quicker.
 std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame);
 // `darkFraction` of the pixels may be darker, such as dust.

@@ -24,7 +24,8 @@
 namespace qm {
 namespace {
 
-// An orange negative of 1 x 1 inch: grey rises from top to bottom, more on its right half.
+// An orange negative of 1 x 1 inch: grey rises from top to bottom, more on its right half. Its
+// edges, where nothing is measured, are as light and as dark as the rest.
 class FilmBaseTest : public testing::Test {
  protected:
     FilmBaseTest() { OpenPreferenceFile(); }
@@ -34,12 +35,13 @@ class FilmBaseTest : public testing::Test {
         test::EndSession();
         SetEditedFilm(nullptr);
     }
-    std::string Write(const char* name, int bits, double light = 1) const {
+    std::string Write(const char* name, int bits, double light = 1, int holder = 0) const {
         constexpr std::array<double, 3> kBase{0.8, 0.5, 0.3};
         test::TestPicture picture(100, 100, 3, bits);
         for (int32_t y = 0; y < 100; ++y) {
             for (int32_t x = 0; x < 100; ++x) {
-                const double density = (x < 50 ? 0.5 : 0.8) * y / 99;
+                const double density = (x < 50 ? 0.5 : 0.8) * std::clamp(y - 6, 0, 87) / 87;
+                if (std::min({x, y, 99 - x, 99 - y}) < holder) continue;  // black
                 for (int c = 0; c < 3; ++c) {
                     const double level = light * kBase[c] * std::pow(10, -density);
                     picture.At(x, y, c) = static_cast<uint16_t>(std::pow(level, 1 / 2.2) *
@@ -115,6 +117,21 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsMeasuredUntilThePersonSetsIt) {
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
     ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
     EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, chosen));
+}
+
+// It lies at the edge of nearly every scan of a film.
+TEST_F(FilmBaseTest, HolderOfTheFilmDoesntCount) {
+    for (const int bits : {8, 16}) {
+        Show(bits);
+        WritableGeneralSettings().autoAutoFrameInset = 10;
+        const auto show = [&](const char* name, int holder) {
+            FreePreviewBuffers();
+            EXPECT_TRUE(SourceOpenImage(Write(name, bits, 1, holder), true));
+            EXPECT_EQ(RebuildPreview(), PreviewResult::kDone);
+            return Shown(80, 60);
+        };
+        EXPECT_EQ(show("held.tif", 4), show("clean.tif", 0)) << bits << " bits";
+    }
 }
 
 // As jobs do, which write one picture after the other.
