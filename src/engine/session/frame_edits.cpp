@@ -169,7 +169,7 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
 
 void TurnFramesWithPreview(const OrientationChoice& before) {
     const auto follow = [&](FrameSettings& frame) {
-        if (GetFrameOrientationChoice(frame) == before || &frame == &CurrentFrame())
+        if (GetFrameOrientation(frame) == ReduceOrientation(before) || &frame == &CurrentFrame())
             SetFrameOrientation(frame, GetPreviewOrientation());
     };
     std::ranges::for_each(gFrameList, follow);

@@ -68,6 +68,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         ForgetRetouching(newFrame);
         ForgetFilmMeasurements(newFrame);
         ResetFrameRect(newFrame, image.imageWidth, image.imageHeight);
+        KeepSourcePixels(newFrame, gFrameSource);
     } else {
         newFrame = {};
         LoadDefaultFrameSettings(newFrame, true, gGeneralSettings, gFrameSource);
@@ -108,6 +109,7 @@ bool LoadDefaultFrameSettings(FrameSettings& frame, bool resetFrame,
             ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
             SetFrameOrientation(frame, source.orientation);
         }
+        KeepSourcePixels(frame, source);
     } else {
         InitFrameSettings(frame, FrameDefaults::kPreferences, settings, source);
     }

@@ -64,7 +64,8 @@ SwitchResult Switch(const ModeSwitch& request) {
     const bool hadPreview = HasPreview();
     const FrameSettings saved = CurrentFrame();
     const FramedPicture savedPicture = DescribeFramedPicture();
-    const bool wasTurnedByHand = GetFrameOrientationChoice(saved) != gCurrentImage.upright;
+    const bool wasTurnedByHand =
+        GetFrameOrientation(saved) != ReduceOrientation(gCurrentImage.upright);
     // The person was told, and can make room on the disk while the work is still here.
     if (!SaveSession() && gSessionFile.IsOpen()) return SwitchResult::kFailed;
     SaveMainWindowSize(CurrentPreviewView());

@@ -7,7 +7,9 @@
 
 #include "engine/base/text/text_cut.h"
 #include "engine/formats/jpeg_transform.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/session_frames.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/host/host_session.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_edits.h"
@@ -156,6 +158,33 @@ TEST_F(PictureListTest, GivesNewPhotographsAsManyPixelsAsTheLastOne) {
     });
 }
 
+TEST_F(PictureListTest, GivesNewScansAllTheirPixelsWhenTheLastOneHadThem) {
+    const auto scan = [&](const char* name, int width, int resolution) {
+        const std::string path = m_home.Folder().File(name);
+        test::WriteTiff(path, test::TestPicture(width, width / 2, 3, 8), resolution);
+        return path;
+    };
+    const std::string print = scan("print.tif", 600, 600);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        WritableGeneralSettings().generalKeepSetting = 1;
+        ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
+        ASSERT_TRUE(CurrentFrame().lockPixelDimension);
+        const auto set = SaveSettingsSet(gPreferenceFile, "print", CurrentFrame());
+        ASSERT_TRUE(set);
+        for (const bool isKept : {true, false}) {
+            ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
+            WritableGeneralSettings().generalKeepSetting = isKept;
+            WritableGeneralSettings().internalDefaultSettingRsrcId = isKept ? 0 : *set;
+            const std::string slide = scan(isKept ? "1.tif" : "2.tif", 2000, 4000);
+            ASSERT_EQ(OpenPicture(slide), SwitchResult::kSwitched);
+            const FrameSettings& frame = CurrentFrame();
+            EXPECT_NEAR(frame.frameRect.width * frame.inputResolution * frame.scaleX / 100, 2000, 1)
+                << isKept;
+        }
+    });
+}
+
 // Upright and lying photographs in turn, as a camera notes them.
 TEST_F(PictureListTest, TurnsNewPicturesLikeTheLastOneOnlyWhenAPersonHasTurnedThat) {
     const auto photograph = [&](const char* name, int orientation) {
@@ -172,6 +201,8 @@ TEST_F(PictureListTest, TurnsNewPicturesLikeTheLastOneOnlyWhenAPersonHasTurnedTh
         WritableGeneralSettings().generalKeepSetting = 1;
         ASSERT_EQ(OpenPicture(upright), SwitchResult::kSwitched);
         EXPECT_EQ(CurrentFrame().rotation, 1);
+        // Turned on and back by hand, which can end in other words for the same.
+        SetFrameOrientation(CurrentFrame(), {.mirrorH = true, .mirrorV = true, .rotation = 3});
         ASSERT_EQ(OpenPicture(lying), SwitchResult::kSwitched);
         EXPECT_EQ(CurrentFrame().rotation, 0);
         EXPECT_EQ(GetPreviewOrientation().rotation, 0);
