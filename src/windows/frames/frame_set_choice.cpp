@@ -10,6 +10,7 @@
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/retouching.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_set_import.h"
 #include "engine/session/frame_snapshots.h"
@@ -59,9 +60,8 @@ FrameList FramesForSet() {
 // Frames that stood like their picture stand like the one at hand. Where some were turned by
 // themselves, nobody knows which.
 void StandAsPicture(FrameList& frames) {
-    const auto turn = [](const FrameSettings& frame) { return GetFrameOrientationChoice(frame); };
-    const OrientationChoice first = turn(frames.front());
-    if (std::ranges::count(frames, first, turn) < std::ssize(frames)) return;
+    const Orientation first = GetFrameOrientation(frames.front());
+    if (std::ranges::count(frames, first, GetFrameOrientation) < std::ssize(frames)) return;
     for (FrameSettings& frame : frames) SetFrameOrientation(frame, gFrameSource.orientation);
 }
 
@@ -75,6 +75,7 @@ FrameList AsUsedHere(FrameList frames) {
     StandAsPicture(frames);
     for (FrameSettings& frame : frames) {
         ForgetRetouching(frame);
+        ForgetFilmMeasurements(frame);
         RepairStoredFrame(frame, gFrameSource);
     }
     ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);

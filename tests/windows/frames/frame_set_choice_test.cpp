@@ -9,6 +9,7 @@
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/settings_sets.h"
 #include "engine/session/frame_drags.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
@@ -97,6 +98,18 @@ TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
         FindResourceByName(gPreferenceFile, GetFrameSetType(gOriginalKind), "Frame_128");
     ASSERT_TRUE(id);
     EXPECT_EQ(ReadFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), *id)->size(), 2);
+}
+
+TEST_F(FrameSetChoice, LeavesTheMeasuredFilmToItsPicture) {
+    FrameSettings& frame = gFrameList.front();
+    frame.filmMask = {0.1F, 0.9F, 0.1F, 0.8F, 0.1F, 0.7F, 0.1F, 0.6F};
+    frame.filmChannelFactors = {0.8F, 1, 1.2F};
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    Choose(3);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);
+    Choose(1);
+    EXPECT_EQ(gFrameList.front().filmMask, kUnmeasuredFilmMask);
+    EXPECT_EQ(gFrameList.front().filmChannelFactors, kUnmeasuredFilmFactors);
 }
 
 // A scan's results must not replace those of the scan that the set was made on.
