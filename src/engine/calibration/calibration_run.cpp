@@ -205,8 +205,9 @@ std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
         return FitScannerModel(measurement, own ? std::clamp(*own, 1.0, 3.0) : gamma, limitsSlope);
     }
     MakeLinear(measurement, GetSourceGamma(job));
-    const CameraTargetResult result = CheckCameraTarget(
-        measurement, GetWorkingColorants(LoadText(gGeneralSettings.cmsProfileInternal)), ask);
+    const CameraTargetResult result = PrepareCameraTarget(
+        measurement, GetWorkingColorants(LoadText(gGeneralSettings.cmsProfileInternal)),
+        gCurrentImage.isCameraRaw, ask);
     if (result == CameraTargetResult::kNoGreyScale) problem.textId = kNoGreyScale;
     if (result != CameraTargetResult::kDone) return std::nullopt;
     return FitCameraModel(measurement, gamma);

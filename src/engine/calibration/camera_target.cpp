@@ -1,9 +1,12 @@
 #include "engine/calibration/camera_target.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
+#include "engine/base/math/polynomial_model.h"
 #include "engine/color/color_matrix.h"
 
 namespace qm {
@@ -32,10 +35,10 @@ std::vector<GreyScale> KnownGreyScales() {
 
 class CameraTarget {
  public:
-    CameraTarget(const TargetMeasurement& measurement, const ColorMatrix::Colorants& working)
+    CameraTarget(TargetMeasurement& measurement, const ColorMatrix::Colorants& working)
         : m_measurement(measurement), m_matrix(working, 1, 100) {}
 
-    const MeasuredPatch& Patch(const Place& place) const {
+    MeasuredPatch& Patch(const Place& place) const {
         return m_measurement.colours[place.row * m_measurement.layout.Columns() + place.column];
     }
     // Lab of the reference, from XYZ when the file has only that.
@@ -53,7 +56,8 @@ class CameraTarget {
     bool CheckPatchUniformity() const;
     std::optional<GreyScale> FindCameraGreyScale() const;
     bool CheckGreyScaleOrder(const GreyScale& greys) const;
-    bool IsEvenlyLit(const GreyScale& greys) const;
+    bool CheckIllumination(const GreyScale& greys, bool flattens, const AskToContinue& ask) const;
+    void ScaleToBrightestPatch() const;
 
  private:
     using Conversion = bool (ColorMatrix::*)(const Rows<const float>&, const Rows<float>&) const;
@@ -65,7 +69,7 @@ class CameraTarget {
         return {samples[0], samples[1], samples[2]};
     }
 
-    const TargetMeasurement& m_measurement;
+    TargetMeasurement& m_measurement;
     ColorMatrix m_matrix;
 };
 
@@ -108,36 +112,81 @@ bool CameraTarget::CheckGreyScaleOrder(const GreyScale& greys) const {
     });
 }
 
-// By the patches of one grey that are spread over the target.
-bool CameraTarget::IsEvenlyLit(const GreyScale& greys) const {
+// By the patches of one grey that are spread over the target. False when the person doesn't want to
+// go on with uneven light.
+bool CameraTarget::CheckIllumination(const GreyScale& greys, bool flattens,
+                                     const AskToContinue& ask) const {
     constexpr double kLeastEvenness = 0.85;
-    std::vector<double> light;
-    for (const MeasuredPatch& patch : m_measurement.colours) {
-        if (!patch.reference || patch.color[1] == 0) continue;
-        const Vector3 lab = ReferenceLab(patch);
-        const double reference = ReferenceRgb(patch)[1];
-        const bool isThatGrey = lab[0] > greys.lightFrom && lab[0] < greys.lightTo &&
-                                std::abs(lab[1]) < greys.tolerance &&
-                                std::abs(lab[2]) < greys.tolerance;
-        if (isThatGrey && reference != 0) light.push_back(patch.color[1] / reference);
+    const int rows = m_measurement.layout.Rows(), columns = m_measurement.layout.Columns();
+    SampleTable light(2);
+    Place first{rows, columns}, last{-1, -1};
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            const MeasuredPatch& patch = Patch({row, column});
+            if (!patch.reference || patch.color[1] == 0) continue;
+            const Vector3 lab = ReferenceLab(patch);
+            const double reference = ReferenceRgb(patch)[1];
+            const bool isThatGrey = lab[0] > greys.lightFrom && lab[0] < greys.lightTo &&
+                                    std::abs(lab[1]) < greys.tolerance &&
+                                    std::abs(lab[2]) < greys.tolerance;
+            if (!isThatGrey || reference == 0) continue;
+            light.Append(std::array{double(column), double(row)}, patch.color[1] / reference);
+            first = {std::min(first.row, row), std::min(first.column, column)};
+            last = {std::max(last.row, row), std::max(last.column, column)};
+        }
     }
-    if (light.empty()) return true;
-    const auto [least, most] = std::ranges::minmax(light);
-    return least / most >= kLeastEvenness;
+    if (light.Count() == 0) return true;
+    const auto [least, most] = std::ranges::minmax(light.values);
+    if (least / most < kLeastEvenness && !ask(kUnevenLight)) return false;
+
+    const bool reachesAllEdges =
+        first.row == 0 && first.column == 0 && last.row == rows - 1 && last.column == columns - 1;
+    PolynomialModel model(0, 2, 2);
+    if (!flattens || !reachesAllEdges || !model.Fit(light)) return true;
+    const double mean = std::accumulate(light.values.begin(), light.values.end(), 0.0) /
+                        static_cast<double>(light.Count());
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            const double here = model.Evaluate(std::array{double(column), double(row)});
+            if (here <= 0) continue;
+            for (double& value : Patch({row, column}).color) value *= mean / here;
+        }
+    }
+    return true;
+}
+
+// Takes the exposure out, which is another one for each picture.
+void CameraTarget::ScaleToBrightestPatch() const {
+    double brightest = 0, factor = 0;
+    for (int row = 1; row < m_measurement.layout.Rows() - 1; ++row) {
+        for (int column = 1; column < m_measurement.layout.Columns() - 1; ++column) {
+            const MeasuredPatch& patch = Patch({row, column});
+            if (!patch.reference || patch.color[1] <= 0) continue;
+            const double reference = ReferenceRgb(patch)[1];
+            if (reference <= brightest) continue;
+            brightest = reference;
+            factor = reference / patch.color[1];
+        }
+    }
+    if (factor <= 0) return;
+    for (MeasuredPatch& patch : m_measurement.colours) {
+        for (double& value : patch.color) value *= factor;
+    }
 }
 
 }  // namespace
 
-CameraTargetResult CheckCameraTarget(const TargetMeasurement& measurement,
-                                     const std::array<std::array<float, 3>, 3>& workingColorants,
-                                     const AskToContinue& ask) {
+CameraTargetResult PrepareCameraTarget(TargetMeasurement& measurement,
+                                       const std::array<std::array<float, 3>, 3>& workingColorants,
+                                       bool isCameraRaw, const AskToContinue& ask) {
     const CameraTarget target(measurement, workingColorants);
     if (!target.CheckPatchUniformity() && !ask(kUnevenPatches)) return CameraTargetResult::kStopped;
     const auto greys = target.FindCameraGreyScale();
     if (!greys) return CameraTargetResult::kNoGreyScale;
     if (!target.CheckGreyScaleOrder(*greys) && !ask(kUnevenGreys))
         return CameraTargetResult::kStopped;
-    if (!target.IsEvenlyLit(*greys) && !ask(kUnevenLight)) return CameraTargetResult::kStopped;
+    if (!target.CheckIllumination(*greys, isCameraRaw, ask)) return CameraTargetResult::kStopped;
+    if (isCameraRaw) target.ScaleToBrightestPatch();
     return CameraTargetResult::kDone;
 }
 

@@ -34,12 +34,13 @@ namespace {
 constexpr double kDegree = M_PI / 180;
 
 // A device that mixes the colours and has unequal channels. `xyz` has 100 for white.
-Vector3 Photograph(const Vector3& xyz, double gamma) {
+Vector3 Photograph(const Vector3& xyz, double gamma, double exposure = 1) {
     const double x = xyz[0] / 96.42, y = xyz[1] / 100, z = xyz[2] / 82.49;
     const Vector3 light{0.95 * (0.9 * x + 0.25 * y - 0.15 * z),
                         0.85 * (-0.35 * x + 1.25 * y + 0.1 * z), 0.9 * (0.05 * y + 0.95 * z)};
     Vector3 levels;
-    for (size_t i = 0; i < 3; ++i) levels[i] = std::pow(std::clamp(light[i], 0.0, 1.0), 1 / gamma);
+    for (size_t i = 0; i < 3; ++i)
+        levels[i] = std::pow(std::clamp(exposure * light[i], 0.0, 1.0), 1 / gamma);
     return levels;
 }
 
@@ -106,13 +107,13 @@ test::TestPicture DrawScannerTarget(const It8ReferenceData& reference, int bits,
 
 // Mean distance of the colours that the profile gives to what the device made of `patches`.
 double JudgeProfile(const std::string& path, const std::vector<It8PatchRecord>& patches,
-                    double gamma) {
+                    double gamma, double exposure = 1) {
     const auto toLab =
         CreateIcmTransform(ColorProfile(path), GetLabProfile(), kRelativeColorimetric);
     if (!toLab) return 1000;
     double sum = 0;
     for (const It8PatchRecord& patch : patches) {
-        const Vector3 levels = Photograph(patch.xyz, gamma);
+        const Vector3 levels = Photograph(patch.xyz, gamma, exposure);
         uint16_t rgb[3];
         uint16_t lab[3];
         for (size_t i = 0; i < 3; ++i) rgb[i] = static_cast<uint16_t>(levels[i] * 65535 + 0.5);
@@ -178,8 +179,8 @@ TEST(CalibrationDialog, NeedsNoClickButTheNameOfTheProfile) {
     }
 }
 
-// Colours that every working space has. The last row of camera targets holds greys; those for
-// scanners have two rows of them below the colours.
+// Colours that every working space has. The last row of camera targets holds greys, their edges one
+// grey, and the middle a white patch; those for scanners have two rows of greys below the colours.
 std::string MakeReference(bool isCameraTarget) {
     // Which changes nothing for originals that are no film.
     std::string text = "MATERIAL \"KODACHROME\"\n";
@@ -195,10 +196,14 @@ std::string MakeReference(bool isCameraTarget) {
     for (int row = 0; row < layout.Rows(); ++row) {
         for (int column = 0; column < layout.Columns(); ++column) {
             const bool isGrey = isCameraTarget && row == 9;
+            const bool isEdge = isCameraTarget && (row == 0 || column == 0 || column == 13);
+            const bool isWhite = isCameraTarget && row == 5 && column == 5;
             const double angle = 2 * M_PI * column / layout.Columns();
-            const double chroma = isGrey ? 0 : 5 + row % 4 * 8;
-            const double light = isGrey ? 19 + std::clamp(12 - column, 0, 10) * 8
-                                        : 30 + (row * layout.Columns() + column) % 11 * 5;
+            const double chroma = isGrey || isEdge || isWhite ? 0 : 5 + row % 4 * 8;
+            const double light = isGrey    ? 19 + std::clamp(12 - column, 0, 10) * 8
+                                 : isEdge  ? 75
+                                 : isWhite ? 95
+                                           : 30 + (row * layout.Columns() + column) % 11 * 5;
             add(static_cast<char>('A' + row) + std::to_string(column + 1),
                 {light, chroma * std::cos(angle), chroma * std::sin(angle)});
         }
@@ -213,7 +218,8 @@ constexpr int kTargetMargin = 15;  // of both sides; the grid lies there at firs
 
 // The reference fills the grid.
 test::TestPicture DrawTarget(const It8ReferenceData& reference, const TargetLayout& layout,
-                             int bits, double gamma, bool isMirrored) {
+                             int bits, double gamma, bool isMirrored, double exposure = 1,
+                             double falloff = 0) {
     const double edge = layout.isCameraTarget ? 0 : 1;
     const double columns = layout.Columns() + 2 * edge;
     const double rows = layout.isCameraTarget ? layout.Rows() : 16;
@@ -227,7 +233,9 @@ test::TestPicture DrawTarget(const It8ReferenceData& reference, const TargetLayo
                     const size_t y = size_t(std::clamp<int>(row - int(edge), 0, layout.Rows() - 1));
                     const size_t x =
                         size_t(std::clamp<int>(column - int(edge), 0, layout.Columns() - 1));
-                    return Photograph(reference.patches[y][x].xyz, gamma);
+                    const double light =
+                        1 - falloff * (std::pow(2 * u - 1, 2) + std::pow(2 * v - 1, 2)) / 2;
+                    return Photograph(reference.patches[y][x].xyz, gamma, exposure * light);
                 });
 }
 
@@ -335,6 +343,42 @@ TEST(CalibrationDialog, MakesDeliveredPicturesRight) {
         });
         EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
         EXPECT_LT(JudgeDeliveredPatches(*reference, layout, isMirrored), 1.5);
+    }
+}
+
+// Later pictures are exposed as they should be, whatever the target's was.
+TEST(CalibrationDialog, LightOfARawTargetDoesntCount) {
+    constexpr double kRightExposure = 1 / 0.85;  // greens are then as light as the reference
+    const std::string text = MakeReference(true);
+    const auto reference = ReadCgatsReference(text, true);
+    ASSERT_TRUE(reference);
+    std::vector<It8PatchRecord> patches;
+    for (size_t row = 0; row < 9; ++row) {
+        for (size_t column = 0; column < 14; ++column)
+            patches.push_back(reference->patches[row][column]);
+    }
+    for (const double exposure : {1.0, 0.5}) {
+        SCOPED_TRACE(exposure);
+        const test::TempFolder folder;
+        std::ofstream(folder.File("reference.txt")) << text;
+        const test::PreviewWindow preview(
+            DrawTarget(*reference, {true}, 16, 1, false, exposure, 0.12), 150);
+        WritableCurrentImage().isCameraRaw = true;
+        WritableGeneralSettings().autoIT8Calib = 0;
+        StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
+        const std::string profile = folder.File("new.icc");
+        test::WhenModal([&](HWND dialog) {
+            test::ClickItem(dialog, kIsCamera);
+            test::AnswerFile({folder.File("reference.txt")});
+            test::AnswerFile({profile});
+            test::AnswerAlert(IDOK);
+            test::ClickItem(dialog, kStart);
+            if (std::filesystem::exists(profile)) return;
+            ADD_FAILURE() << GetItemText(dialog, kStatus) << test::LastAlert();
+            test::ClickItem(dialog, IDCANCEL);
+        });
+        EXPECT_TRUE(RunIt8CalibrationDialog(preview.Window()));
+        EXPECT_LT(JudgeProfile(profile, patches, 2.2, kRightExposure), 1.5);
     }
 }
 
