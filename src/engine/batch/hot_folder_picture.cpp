@@ -115,6 +115,8 @@ void ChooseSize(const HotFolderSettings& folder, FrameSettings& frame) {
 // Answers why it can't, else nothing.
 std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
     if (folder.optionId != 0) {
+        if (const auto kind = GetKindOfOptionSet(gPreferenceFile, folder.optionId))
+            WritableOriginalKind() = *kind;
         std::string missing;
         const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
                                            HostPreferenceContext(), &missing);

@@ -23,6 +23,10 @@ struct OptionSetRecord {
 static_assert(sizeof(OptionSetRecord) == 5856);
 static_assert(offsetof(OptionSetRecord, settings) == 8);
 
+// A set holds no values of an image. The first byte of these tells for what originals it was saved;
+// sets of earlier versions have 0 there.
+enum OriginalOfSet : uint8_t { kUnknownOriginal, kReflectiveOriginal, kFilmOriginal };
+
 template <class... Fields>
 void Clear(Fields&... fields) {
     (std::memset(&fields, 0, sizeof(Fields)), ...);
@@ -120,6 +124,8 @@ std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& nam
     const std::optional<int32_t> old = FindResourceByName(store, kOptionSetType, name);
     const int32_t id = old ? *old : NextSet(store);
     record.settings.internalSaveOptRsrcId = id;
+    record.settings.currentImage[0] =
+        gOriginalKind.transparent ? kFilmOriginal : kReflectiveOriginal;
     const bool isStored = RememberNumber(store, kOptionSetType, id) &&
                           AddResource(store, kOptionSetType, id, RecordBytes(record), name);
     return isStored ? std::optional(id) : std::nullopt;
@@ -128,6 +134,14 @@ std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& nam
 std::string ProposeOptionSetName(const ResourceFile& store) {
     constexpr int kNamePrefix = 562;
     return LoadString(kNamePrefix) + std::to_string(NextSet(store));
+}
+
+std::optional<OriginalKind> GetKindOfOptionSet(const ResourceFile& store, int32_t id) {
+    OptionSetRecord record;
+    if (!ReadResourceRecord(store, kOptionSetType, id, record) ||
+        record.settings.currentImage[0] == kUnknownOriginal)
+        return std::nullopt;
+    return OriginalKind{.transparent = record.settings.currentImage[0] == kFilmOriginal};
 }
 
 std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t id,

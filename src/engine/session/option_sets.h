@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/session/general_preferences.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/resource_file.h"
 
 namespace qm {
@@ -31,6 +32,9 @@ std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& nam
                                      const GeneralSettings& settings);
 // What the person is asked to accept or change.
 std::string ProposeOptionSetName(const ResourceFile& store);
+// For what originals a set was saved; nothing for sets of earlier versions. Who applies a set to
+// the open picture leaves that its own kind.
+std::optional<OriginalKind> GetKindOfOptionSet(const ResourceFile& store, int32_t id);
 // The settings of a set, brought into a usable state. What describes the open image, and the number
 // of the next file, come from `current`. Nothing when the set is missing or damaged.
 // `missingProfiles` gets those, one a line, without which pictures have other colours than the set

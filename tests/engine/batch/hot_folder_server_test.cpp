@@ -23,6 +23,7 @@
 #include "engine/image/image_error.h"
 #include "engine/session/option_sets.h"
 #include "engine/settings/general_settings.h"
+#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
@@ -665,6 +666,33 @@ TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
         EXPECT_EQ(process(hasSet, true), 200) << hasSet;
         EXPECT_GT(process(hasSet, false), 210) << "the person wants the input profile for all";
     }
+}
+
+// The main window may show a film by now.
+TEST_F(HotFolderServerTest, TakesOriginalsForWhatTheOptionSetWasMadeFor) {
+    const auto saveProfile = [&](const char* name, StandardSpace space) {
+        SaveFileAtomically(File(name), GetStandardProfile(space).GetProfileBytes());
+        return File(name);
+    };
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileInternal, saveProfile("working.icc", StandardSpace::kSrgb));
+    StoreText(settings.cmsProfileScanR, saveProfile("scanner.icc", StandardSpace::kWideRgb));
+    settings.cmsInputToInternal = kProfileInput;
+    settings.specialCmPoliciesAskMissing = 0;
+    m_folder.optionId = SaveOptionSet(gPreferenceFile, "Prints", settings).value_or(0);
+    for (const bool isFilm : {false, true}) {
+        WritableOriginalKind().transparent = isFilm;
+        test::TestPicture scan(20, 10, 3, 8);
+        for (size_t i = 0; i < scan.samples.size(); i += 3) scan.samples[i] = 200;
+        test::WriteTiff(File("in/scan.tif"), scan);
+        HotFolderReport report;
+        ProcessHotFolderPicture(m_folder, "scan.tif", report);
+        EXPECT_TRUE(report.isWritten) << report.problem;
+        EXPECT_GT(test::ReadPlainPicture(File("out/scan.tif")).At(5, 5, 0), 210) << isFilm;
+        EXPECT_EQ(gOriginalKind.transparent, isFilm) << "the person's";
+        std::filesystem::remove(File("out/scan.tif"));
+    }
+    WritableOriginalKind() = {};
 }
 
 TEST_F(HotFolderServerTest, SaysWhatKeepsItFromWorking) {
