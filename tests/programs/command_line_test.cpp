@@ -126,6 +126,20 @@ TEST_F(CommandLineTest, KeepsTheTonesOfItsOwnFiles) {
     for (int32_t x = 4; x < 64; x += 10) EXPECT_NEAR(again.At(4, x, 1), first.At(4, x, 1), 1) << x;
 }
 
+TEST_F(CommandLineTest, SaysNothingOfColorsForPeopleWithoutAWorkingProfile) {
+    GeneralSettings settings;
+    StoreText(settings.cmsProfileInternal, "");
+    PrefDocument document;
+    ASSERT_EQ(writePreferences(document, settings), PrefResult::Done);
+    ASSERT_EQ(document.SaveAs(File("preferences.xml")), PrefResult::Done);
+    const Run run =
+        Deliver({"--preferences", File("preferences.xml"), MakeOrder({64, 8, 3, 8}).picture});
+    EXPECT_EQ(run.errors, "");
+    const auto reader = OpenImageFile(File("out/new.tif"));
+    ASSERT_TRUE(reader && reader->IsOpen());
+    EXPECT_TRUE(reader->CopyEmbeddedProfile().empty());
+}
+
 TEST_F(CommandLineTest, TakesPicturesWithoutAProfileForSrgbWhenTheirColorsAreConverted) {
     GeneralSettings settings;
     StoreText(settings.cmsProfileInternal, File("working.icc"));

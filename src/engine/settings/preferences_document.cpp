@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "engine/base/text/text_cut.h"
 #include "engine/settings/units.h"
 
 namespace qm {
@@ -236,6 +237,8 @@ PrefResult writePreferences(PrefDocument& document, const GeneralSettings& setti
 
 void readPreferences(const PrefDocument& document, GeneralSettings& settings) {
     if (document.root.Name() != kRootName) return;
+    // Empty texts aren't read, but whoever chose no working profile keeps none.
+    if (document.IsWhole()) StoreText(settings.cmsProfileInternal, "");
     PrefKeyCounts counts;  // for the whole document, in which groups may repeat
     for (const PrefNode& options : document.root.Children()) {
         if (options.Name() != kOptionsName) continue;
