@@ -159,6 +159,14 @@ TEST_P(PreviewSession, FramesFollowTheMouse) {
     Drag({{150, 150}, {155, 155}, {150, 160}});
     EXPECT_EQ(Frames(), (std::vector<RECT>{{100, 110, 250, 210}, {270, 80, 390, 190}}));
 
+    CurrentFrame().saturation[0] = 40;
+    const FrameList before = gFrameList;
+    Drag({{320, 150}, {325, 155}, {320, 160}}, {VK_ALT});
+    EXPECT_EQ(Frames(), (std::vector<RECT>{{270, 80, 390, 190}, {100, 110, 250, 210}}));
+    EXPECT_EQ(CurrentFrame().saturation[0], 40) << "copied, though the hand has slipped";
+    SwapFrameSnapshot();
+    EXPECT_EQ(gFrameList, before) << "undone";
+
     Drag({{30, 240}}, {VK_ALT});
     EXPECT_EQ(Frames(),
               (std::vector<RECT>{{100, 110, 250, 210}, {30, 240, 180, 340}, {270, 80, 390, 190}}))

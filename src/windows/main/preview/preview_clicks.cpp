@@ -38,14 +38,16 @@ const PreviewGeometry& Preview() { return gFrameSource.preview; }
 
 // With Alt, a click on another frame gives it the corrections of the current one; on an outline
 // that crosses the current frame, all of them.
-void SelectFrame(POINT pressed) {
+void SelectPressedFrame(POINT pressed) {
     const FrameHit hit = FindFrameAt(pressed);
     if (!hit.other) return;
-    if (IsKeyDown(VK_ALT) && !IsKeyDown(VK_CONTROL)) {
-        SaveFrameSnapshot();
-        CopyFrameCorrections(CurrentFrame(), *hit.other, hit.place == FramePlace::kOtherOutline);
-    }
-    SelectFrameAtCursor(*hit.other, pressed);
+    if (!IsKeyDown(VK_ALT) || IsKeyDown(VK_CONTROL))
+        return SelectFrameAtCursor(*hit.other, pressed);
+    SaveFrameSnapshot();
+    CopyFrameCorrections(CurrentFrame(), *hit.other, hit.place == FramePlace::kOtherOutline);
+    // Without a drag, or undo would only take that back when the hand slips.
+    SelectFrame(*hit.other);
+    DrawFrameNumbers();
 }
 
 // A picture begins with one frame around all of it. What is drawn first is the new place of that
@@ -86,7 +88,7 @@ void EditFrames(PreviewHoverState state, POINT pressed) {
             }
             break;
         case PreviewHoverState::kSelectFrame:
-            SelectFrame(pressed);
+            SelectPressedFrame(pressed);
             break;
         case PreviewHoverState::kMoveFrame:
             DragCurrentFrame(pressed);
