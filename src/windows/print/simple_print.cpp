@@ -7,9 +7,11 @@
 #include "engine/color/embed_profile.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/image/progress.h"
 #include "engine/session/frame_output.h"
 #include "engine/settings/general_settings.h"
+#include "engine/source/resolution_steps.h"
 #include "platform/base/string_table.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
@@ -49,6 +51,7 @@ class SimplePrintDialog : public DialogPanelBase {
     }
 
  private:
+    void OnInitDone() override { SetItemCheck(m_window, kFit, m_place.fits); }
     bool OnCommand(int control, int) override {
         m_place = {IsItemChecked(m_window, kFit), IsItemChecked(m_window, kCentre)};
         m_accepted = control == IDOK;
@@ -148,13 +151,22 @@ DoubleRect CutToArea(const DoubleRect& rect, const DoubleRect& area) {
             std::min(rect.height, area.y + area.height - rect.y)};
 }
 
+// Whether the paper would cut the frame at its size.
+bool IsLargerThan(const DoubleRect& area, const FrameSettings& frame) {
+    SIZE pixels = GetOutputScale(frame).SizeOf(frame.unrotatedRect);
+    if (GetFrameOrientation(frame).swapAxes) std::swap(pixels.cx, pixels.cy);
+    const DoubleRect rect = PlaceOnPage(pixels, frame.inputResolution, area, {});
+    return rect.width > area.width || rect.height > area.height;
+}
+
 }  // namespace
 
 bool RunSimplePrint(HWND owner) {
     ShowPrintNotice(owner);
     Printer printer = LoadPrinter();
     if (!printer.RunPrintDialog(owner)) return false;
-    PagePlace place;
+    const DoubleRect area = PaperOf(printer).printable;
+    PagePlace place{.fits = IsLargerThan(area, CurrentFrame())};
     if (!SimplePrintDialog(owner, place).Ask()) return false;
     SavePrinter(printer);
     UpdateOwnWindows();
@@ -168,7 +180,6 @@ bool RunSimplePrint(HWND owner) {
         if (!problem.empty()) ShowNotPrinted(owner, problem);
         return false;
     }
-    const DoubleRect area = PaperOf(printer).printable;
     const DoubleRect rect = PlaceOnPage(GetBitmapSize(bitmap), frame.inputResolution, area, place);
     const bool isPrinted =
         printer.StartDoc(kDocumentName, EnsureTempFolder().value_or("")) && printer.StartPage() &&

@@ -58,5 +58,28 @@ TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
     }
 }
 
+// Photographs are often noted with 72 pixels an inch.
+TEST(SimplePrint, FitsWhatIsLargerThanThePaper) {
+    if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
+    test::TestPicture picture(300, 200, 3, 8);
+    std::ranges::fill(picture.samples, uint16_t{100});
+    const test::PreviewWindow window(picture, 20);
+    WritableGeneralSettings().dontWarnNoLeafrow = 1;
+    const test::TempFolder folder;
+    const std::string path = folder.File("print.pdf");
+    const DoubleRect area = PaperOf(Printer()).printable;
+    for (const int turns : {0, 1}) {
+        CurrentFrame().rotation = turns;
+        test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+        test::WhenModal([&](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(RunSimplePrint(window.Window()));
+        const auto box = test::FindPixels(test::RenderPdf(path).at(0),
+                                          [](uint32_t color) { return color != 0xFFFFFF; });
+        const double width = turns ? area.height / 1.5 : area.width;
+        EXPECT_NEAR(box[2] - box[0], width * 10, 3) << turns;
+        EXPECT_NEAR(box[3] - box[1], width * (turns ? 1.5 : 1 / 1.5) * 10, 3) << turns;
+    }
+}
+
 }  // namespace
 }  // namespace qm
