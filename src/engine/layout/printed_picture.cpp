@@ -56,6 +56,14 @@ SIZE ChoosePixels(const DoubleRect& part, const DoubleRect& paper, const PrintQu
             std::max(1, static_cast<int32_t>(std::lround(height * scale)))};
 }
 
+// The page shows files as they are: they were finished with the gamma of the options already.
+void UseGammaOfFile() {
+    GeneralSettings& settings = WritableGeneralSettings();
+    settings.generalGammaR = settings.generalGammaT = settings.generalGammaDC =
+        settings.generalGamma48Bit = GeneralSettings().generalGammaR;
+    if (!gCurrentImage.isCameraRaw) WritableCurrentImage().info.gamma = 0;
+}
+
 ColorProfile OrSrgb(const ColorProfile& profile) {
     return profile.IsValid() && profile.Open() ? profile : GetStandardProfile(StandardSpace::kSrgb);
 }
@@ -146,6 +154,7 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
                                std::vector<std::string>* written) {
     if (const ImageError result = session.Open(frame.picturePath); result != kNoImageError)
         return GetImageErrorReason(result);
+    UseGammaOfFile();
     const DoubleRect part = ShownPart(frame);
     const SIZE pixels = ChoosePixels(part, frame.pageRectMm, quality);
 

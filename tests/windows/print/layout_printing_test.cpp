@@ -180,6 +180,24 @@ TEST_F(LayoutPrinting, ColorsReachThePaperAsTheFileMeansThem) {
     }
 }
 
+// Files were finished with it already, and the page shows them as they are.
+TEST_F(LayoutPrinting, GammaOfTheOptionsChangesNoPrint) {
+    LayoutFrame frame = MakePictureFrame({{}, {300, 200}, 300, {}}, {});
+    SetFrameRect(frame, {20, 20, 25.4, 25.4 * 2 / 3});
+    for (const int bits : {8, 16}) {
+        frame.picturePath = WriteQuarters(m_home.Folder().File("quarters.tif"), bits);
+        for (const double gamma : {2.2, 1.8}) {
+            GeneralSettings& settings = WritableGeneralSettings();
+            settings.generalGammaR = settings.generalGammaT = settings.generalGammaDC = gamma;
+            const std::vector<uint32_t> printed = ReadPrintedQuarters(frame, {});
+            const uint32_t expected[] = {kRed, kGreen, kBlue, kYellow};
+            for (size_t i = 0; i < 4; ++i)
+                EXPECT_TRUE(IsNear(printed[i], expected[i], 2))
+                    << bits << " bits, gamma " << gamma << ": " << std::hex << printed[i];
+        }
+    }
+}
+
 // A printer that was set to grey says nothing about the next document.
 TEST_F(LayoutPrinting, DocumentsAreInColour) {
     const std::string path = WriteQuarters(m_home.Folder().File("quarters.tif"));
