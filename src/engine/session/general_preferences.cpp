@@ -68,9 +68,8 @@ void ResetSeparation(GeneralSettings& settings) {
 
 // What the ranges of the settings don't say.
 void RepairNumbers(GeneralSettings& settings) {
-    if (settings.specialPrescanMonochrome && settings.specialColourFilter == 0) {
-        settings.specialColourFilter = 2;
-    }
+    if (settings.specialPrescanMonochrome && settings.specialColourFilter == 0)
+        SetMonochromePreview(settings, true);
     // 0 stands for a number that was never chosen.
     const GeneralSettings usual;
     if (settings.autoMidKepFixedVal == 0) settings.autoMidKepFixedVal = usual.autoMidKepFixedVal;
@@ -220,9 +219,6 @@ void ReadDocument(GeneralSettings& settings) {
     }
     gReadDocument = path;
     gUnreadDocument.clear();
-    // Empty texts aren't read, but whoever chose no working profile keeps none.
-    if (result == PrefResult::Done && document.IsWhole())
-        StoreText(settings.cmsProfileInternal, "");
     readPreferences(document, settings);
 }
 
@@ -241,6 +237,22 @@ ToolPreferences gTools;
 
 const ToolPreferences& gToolPreferences = gTools;
 ToolPreferences& WritableToolPreferences() { return gTools; }
+
+void SetMonochromePreview(GeneralSettings& settings, bool isOn) {
+    constexpr uint8_t kWhite = 0, kGreen = 2;  // filters
+    constexpr uint8_t kOff = 0, kOn = 1, kOnForWhite = 2;
+    uint8_t& filter = settings.specialColourFilter;
+    uint8_t& state = settings.specialPrescanMonochrome;
+    if (!isOn) {
+        if (state == kOnForWhite && filter == kGreen) filter = kWhite;
+        state = kOff;
+    } else if (filter == kWhite) {
+        filter = kGreen;
+        state = kOnForWhite;
+    } else {
+        state = kOn;
+    }
+}
 
 GeneralSettings MakeDefaultSettings(const PreferenceContext& context) {
     GeneralSettings settings;

@@ -35,6 +35,10 @@ struct ToolPreferences {
 extern const ToolPreferences& gToolPreferences;
 ToolPreferences& WritableToolPreferences();
 
+// A grey preview is made through a coloured filter. Finished grey images are then, too, so white
+// comes back with the colours.
+void SetMonochromePreview(GeneralSettings& settings, bool isOn);
+
 // The defaults for a session, before anything stored is read.
 GeneralSettings MakeDefaultSettings(const PreferenceContext& context);
 // Brings values that are out of range, or name what isn't there, into a usable state. Answers the

@@ -1,8 +1,7 @@
-#include <utility>
-
 #include "dialogs/special_options.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/options_block.h"
+#include "engine/session/general_preferences.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -17,7 +16,7 @@ class SpecialOptionsPage : public OptionsPage {
     SpecialOptionsPage(HWND dialog, OptionsEditor& editor) : OptionsPage(dialog, kDialog, editor) {}
 
  private:
-    enum Filter { kWhite = 0, kGreen = 2 };
+    static constexpr int kWhite = 0;  // filter
     enum FullScreen { kFitScreenValue = 2, kFullSizeValue = 3 };
     enum Text { kFirstFilterName = 802, kLastFilterName = 805, kAlbumTitle = 27055 };
 
@@ -26,27 +25,12 @@ class SpecialOptionsPage : public OptionsPage {
         m_choices = {ChoiceFor(kColorFilter, &GeneralSettings::specialColourFilter)};
         m_switches = {
             {kMonochrome, [] { return gGeneralSettings.specialPrescanMonochrome != 0; },
-             SetMonochrome},
+             [](bool isOn) { SetMonochromePreview(WritableGeneralSettings(), isOn); }},
             SwitchFor(kFinePreview, &GeneralSettings::specialUseHiReQQ),
             SwitchFor(kLimitGamma, &GeneralSettings::specialLimitGammaslope),
         };
         SetNumbers({NumberFor(kCacheSize, &GeneralSettings::specialMaxCacheSize)});
         m_notForJobs = {kMonochrome, kFinePreview, kChooseAlbumFolder, kCacheSize};
-    }
-
-    // A grey preview is made through a coloured filter. Finished grey images are then, too, so
-    // white comes back with the colours.
-    static void SetMonochrome(bool isOn) {
-        static bool wasWhite = false;
-        GeneralSettings& settings = WritableGeneralSettings();
-        settings.specialPrescanMonochrome = isOn;
-        const int filter = settings.specialColourFilter;
-        if (isOn) {
-            wasWhite = filter == kWhite;
-            if (wasWhite) settings.specialColourFilter = kGreen;
-        } else if (std::exchange(wasWhite, false) && filter == kGreen) {
-            settings.specialColourFilter = kWhite;
-        }
     }
 
     void ShowOtherOptions() override {

@@ -511,10 +511,18 @@ TEST_F(OptionsDialogTest, AGreyPreviewChangesTheFilterOnlyMeanwhile) {
         test::ClickItem(PageOf(dialog, kSpecial), special::kMonochrome);
         test::ClickItem(dialog, IDOK);
     };
+    std::map<int, GeneralSettings> stored;
     for (const int chosen : {0, 2, 3}) {
+        WritableGeneralSettings().specialPrescanMonochrome = 0;
         WritableGeneralSettings().specialColourFilter = static_cast<uint8_t>(chosen);
         Run(switchGrey);
+        LoadGeneralPreferences({});
         EXPECT_EQ(gGeneralSettings.specialColourFilter, chosen == 0 ? 2 : chosen);
+        stored[chosen] = gGeneralSettings;
+    }
+    // On another day.
+    for (const auto& [chosen, settings] : stored) {
+        WritableGeneralSettings() = settings;
         Run(switchGrey);
         EXPECT_EQ(gGeneralSettings.specialColourFilter, chosen);
     }
