@@ -314,6 +314,7 @@ TEST_F(HostDeliveryTest, SeparatesThroughTheOutputProfile) {
     settings.cmsInternalToOutput = 2;
     settings.generalColourModelRGBModel = 0;
     StoreText(settings.cmsProfilePrinter, inks);
+    StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
     ASSERT_EQ(writePreferences(document, settings), PrefResult::Done);
     ASSERT_EQ(document.SaveAs(File("preferences.xml")), PrefResult::Done);
 
