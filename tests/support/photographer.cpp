@@ -23,6 +23,7 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/given_numbers.h"
+#include "engine/frames/stored_work.h"
 #include "engine/host/host_session.h"
 #include "engine/layout/frame_pictures.h"
 #include "engine/layout/layout_records.h"
@@ -83,11 +84,19 @@ void Show(const std::string& step) {
 
 }  // namespace
 
-Photographer::Photographer() { Start(); }
+Photographer::Photographer() : m_viewBefore(InstallSessionView(this)) { Start(); }
 
 Photographer::~Photographer() {
     test::EndSession();
     CloseFilmStores();
+    InstallSessionView(m_viewBefore);
+}
+
+bool Photographer::KeepsFrames(const std::string& path) {
+    ++m_questions;
+    const bool isHers = m_work.contains(FindPicture(path.substr(File("").size())));
+    Show("asked about " + path + (isHers ? ": yes" : ": no"));
+    return isHers != m_isWrong;
 }
 
 void Photographer::Start() {
@@ -101,7 +110,9 @@ void Photographer::TakePicture(const std::string& path, const std::string& taken
     WritePicture(path, taken, 1);
 }
 
-void Photographer::EditElsewhere(const std::string& path) { WritePicture(path, {}, 2); }
+void Photographer::EditElsewhere(const std::string& path, const std::string& taken) {
+    WritePicture(path, taken, 2);
+}
 
 void Photographer::WritePicture(const std::string& path, const std::string& taken, int divisor) {
     std::filesystem::create_directories(std::filesystem::path(File(path)).parent_path());
@@ -122,12 +133,15 @@ void Photographer::WritePicture(const std::string& path, const std::string& take
 bool Photographer::Open(const std::string& path) {
     if (gSessionFile.IsOpen()) SaveSession();
     gSessionFile.Close();
-    if (SourceStartSession({}, {.path = File(path)}) != SourceStart::kStarted) return false;
+    if (SourceStartSession({}, {.path = File(path), .mayAsk = true}) != SourceStart::kStarted)
+        return false;
     OpenPictureStore();
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
     LoadImageOrientation();
     UpdateFrameSource();
     InitSessionSettings(nullptr, HostPreferenceContext());
+    if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) == 0)
+        RememberUntouchedFrame(gSessionFile, CurrentFrame());
     DropOldestImages();
     m_open = FindPicture(path);
     Show("open " + path + " with " + std::to_string(gFrameList.size()) + " frames of " +
@@ -265,9 +279,7 @@ void Photographer::CopyOnLightTable(const std::string& from, const std::string& 
 
 void Photographer::Delete(const std::string& path) {
     Show("delete " + path);
-    const std::vector<std::string> stores = FindStoresOf({File(path)});
     std::filesystem::remove_all(File(path));
-    DeleteStoresWithoutPictures(stores);
     std::erase_if(m_work, [&](const auto& work) { return IsPathInside(work.first, path); });
     for (UsedPicture* const used : UsedPictures()) {
         if (IsPathInside(used->path, path)) used->path.clear();

@@ -13,15 +13,16 @@
 #include "engine/film/film_profile.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/source/session_view.h"
 #include "support/data_home.h"
 #include "support/plain_picture.h"
 
 namespace qm::test {
 
-class Photographer {
+class Photographer : private SessionView {
  public:
     Photographer();
-    ~Photographer();
+    ~Photographer() override;
 
     // All paths lie in her home, and are told without it.
     std::string File(const std::string& path) const { return m_home.Folder().File(path); }
@@ -29,10 +30,13 @@ class Photographer {
     // the file doesn't say.
     void TakePicture(const std::string& path, const std::string& taken = {});
     // Another program writes the picture that was taken last once more, with less contrast.
-    void EditElsewhere(const std::string& path);
+    void EditElsewhere(const std::string& path, const std::string& taken = {});
 
-    // Opens a picture as the main window does. False when that isn't possible.
+    // Opens a picture as the main window does. False when that isn't possible. When she is asked
+    // whether a changed file keeps its frames, she knows.
     bool Open(const std::string& path);
+    int Questions() const { return m_questions; }
+    void AnswerWrongly(bool isWrong) { m_isWrong = isWrong; }
     // Draws a further frame on the open picture, with a gradation and cloned pixels of its own. A
     // colour layer may be limited to a mask, and the frame may have a film of hers.
     void MakeFrame(const std::string& mask = {}, int32_t film = 0);
@@ -103,6 +107,7 @@ class Photographer {
         std::optional<std::vector<uint8_t>> file;
     };
 
+    bool KeepsFrames(const std::string& path) override;
     void Start();
     void WritePicture(const std::string& path, const std::string& taken, int divisor);
     void Follow(const std::vector<RenamedFile>& moved, bool isOnLightTable);
@@ -116,7 +121,10 @@ class Photographer {
     std::vector<MadeJob> m_jobs;
     std::vector<Placed> m_placed;
     std::map<bool, PlainPicture> m_fromHotFolder;  // by whether it adjusts
+    SessionView* m_viewBefore;
     std::string m_open;
+    int m_questions = 0;
+    bool m_isWrong = false;
     int m_pictures = 0;
     int m_frames = 0;
 };

@@ -123,11 +123,11 @@ bool SelectImageSource() {
     WritableOriginalKind() = ReadOriginalKind(gPreferenceFile, {});  // of the last session
     // A batch goes on without asking anything. Hot folders and the light table work without this
     // picture.
-    SourceStartOptions options{.asksForProfile = !isBatch && !gHostFlags.isLauncher};
+    SourceStartOptions options{.mayAsk = !isBatch && !gHostFlags.isLauncher};
     if (gSession.batch) options.path = gSession.batch->picture;
     const SourceStart started = SourceStartSession(ReadStoredSource(), options);
     // What was answered is there when the session reads its preferences.
-    if (options.asksForProfile) SaveGeneralPreferences(HostPreferenceContext());
+    if (options.mayAsk) SaveGeneralPreferences(HostPreferenceContext());
     if (started != SourceStart::kFailed) return true;
     // The stores may name a picture that somebody opened meanwhile.
     if (!std::exchange(gSession.batch, {})) RemoveResource(gPreferenceFile, kSourceType, kSourceId);

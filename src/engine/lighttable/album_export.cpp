@@ -12,7 +12,6 @@
 #include "engine/base/text/name_order.h"
 #include "engine/batch/companion_files.h"
 #include "engine/source/picture_identity.h"
-#include "engine/source/picture_look.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
@@ -70,12 +69,9 @@ std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
         const std::string target = TargetOf(picture, folder);
         // Most are unchanged since the last export.
         if (!GetFileStatus(target) || GetFileMark(target) == GetFileMark(picture)) continue;
-        PictureIdentity old = IdentifyPicture(target);
-        // Memory sticks keep only rough times. To look at all scans there would take minutes.
-        const PictureIdentity now = IdentifyPicture(picture);
-        if (HaveSameContent(old, now)) continue;
-        if (old.taken.empty() || now.taken.empty()) old.look = ReadPictureLook(target);
-        if (!MayBeNotedPicture(old, picture)) namesakes.push_back(picture);
+        if (ComparePhotographs(IdentifyPicture(target), IdentifyPicture(picture)) !=
+            SamePhotograph::kYes)
+            namesakes.push_back(picture);
     }
     return namesakes;
 }

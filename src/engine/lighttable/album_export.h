@@ -17,8 +17,8 @@ std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names);
 std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pictures,
                                               const std::string& folder);
 
-// Those that would replace another photograph or scan: cameras and scanning programs begin their
-// numbers anew.
+// Those that would replace another photograph, or a scan that may be another one: cameras and
+// scanning programs begin their numbers anew.
 std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
                                        const std::string& folder);
 

@@ -8,7 +8,6 @@
 #include "engine/base/files/system_folders.h"
 #include "engine/batch/companion_files.h"
 #include "engine/image/progress.h"
-#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -48,9 +47,7 @@ DroppedFiles CopyDroppedFiles(const std::vector<std::string>& files, const std::
         photographs.Leave(source, target.value_or(""));
         if (target && isMove && isLink && unlink(source.c_str()) != 0) {
             // What can't be taken away wasn't moved; two pictures would surprise the person.
-            const std::vector<std::string> stores = FindStoresOf({*target});
             unlink(target->c_str());
-            DeleteStoresWithoutPictures(stores);
             result.failed.push_back(source);
         } else if (target) {
             result.arrived.push_back({source, *target});

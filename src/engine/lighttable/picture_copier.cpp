@@ -74,7 +74,7 @@ struct PictureCopier::State {
             }
             if (!result.target.empty()) {
                 // Frames that came along belong to the pixels as they lie, so the turn waits.
-                const bool isBare = picture.turn && FindPictureStore(result.target).empty();
+                const bool isBare = picture.turn && !HoldsPictureWork(result.target);
                 result.isTurned = isBare && ApplyOrientationToFile(result.target, *picture.turn);
                 if (!result.isTurned) CopyCachedThumbnail(picture.source, result.target);
             }

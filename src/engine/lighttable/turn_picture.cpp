@@ -7,7 +7,6 @@
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
-#include "engine/source/source_list.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -26,10 +25,7 @@ bool ApplyOrientationToFile(const std::string& path, Orientation shown) {
 bool TurnUnusedPicture(const std::string& path, Orientation shown) {
     const bool isInUse =
         AreSameFile(path, gCurrentImage.path) || HoldsPictureWork(path) || IsPictureInJobs(path);
-    if (isInUse || !ApplyOrientationToFile(path, shown)) return false;
-    // What was noted when it was opened, without any work on it, doesn't fit any more.
-    if (const int16_t listed = FindSourceListEntry(path); listed > 0) RemoveRecentImage(listed);
-    return true;
+    return !isInUse && ApplyOrientationToFile(path, shown);
 }
 
 }  // namespace qm

@@ -28,6 +28,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_session.h"
@@ -98,6 +99,7 @@ bool NoticeChangedFile() {
     const RawDevelopSettings development = gRawDevelopEngine.settings;
     if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
         gRawDevelopEngine.settings = development;
+        ClaimPictureStore(gSessionFile, gCurrentImage.path);
         // Else the store goes on knowing the picture of before, until the person is told.
         if (!HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()))
             FitStoredFrames(gSessionFile, DescribeFramedPicture());

@@ -1,9 +1,8 @@
-// Where is the work on a picture? Each picture has a store for the frames that people make of it,
-// which outlives its place in the list of pictures used last. A store records whose it is
-// (`picture_identity.h` compares); its name is only a name.
+// Which picture is this, and where is the work on it? Each picture has a store for the frames that
+// people make of it, which outlives its place in the list of pictures used last. A store notes its
+// picture: where it is, its content and when it was taken. Its name is only a name.
 #pragma once
 
-#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -13,14 +12,30 @@
 
 namespace qm {
 
-// The file of a picture's store; empty when it has none. One that can't be read now may be it.
+// For a picture that is opened: its store goes on with the file as it is now, and a new one is made
+// where it has none. Where nobody can know whether a changed file is the edited picture,
+// `SessionView::KeepsFrames` is asked if `mayAsk`; else it counts as another one.
+struct OpenedStore {
+    std::string name;  // also when the disk is full and there is none
+    bool wasAsked = false;
+};
+// `taken` names aren't free, although they may have no file.
+OpenedStore TakePictureStore(const std::string& path, std::span<const std::string> taken,
+                             bool mayAsk);
+// For the store of a session: false when it belongs to another picture. Otherwise it takes the
+// content that the file has by now.
+bool ClaimPictureStore(ResourceFile& store, const std::string& path);
+
+// These ask nobody, and change nothing. While only the person could say whose work it is, it counts
+// as that of the picture.
+
+// Stores, previews and entries in lists share one name: that of the file, or for namesakes one with
+// a number. Empty when there is nothing that the picture would open with.
+std::string FindStoreName(const std::string& path);
+std::string GetStorePath(const std::string& name);
+// The file of that store; empty when there is none.
 std::string FindPictureStore(const std::string& path);
-// Whether the file may be the picture whose time and sample a job or a page has noted. Scans have
-// no time, but their stores know how they looked.
-bool MayBeNotedPicture(PictureIdentity noted, const std::string& path);
-// Whether another program has mirrored or turned such a scan since, so that its parts lie
-// elsewhere.
-bool IsNotedPictureTurned(const PictureIdentity& noted, const std::string& path);
+bool MayBeNotedPicture(const PictureIdentity& noted, const std::string& path);
 // Whether a person has made frames or a development of this picture. Also true when its store can't
 // be read. Frames in memory count once the session is stored.
 bool HoldsPictureWork(const std::string& path);
@@ -31,44 +46,21 @@ bool HoldsAnyPictureWork(std::span<const std::string> paths);
 // with `OpenReadOnly`; the newest state of the open picture's is in `gSessionFile`.
 std::vector<std::string> ListPictureStores();
 
-// Stores, previews and entries in lists share one name: that of the file, or for namesakes one with
-// a number. Empty when the picture has no store.
-std::string FindStoreName(const PictureIdentity& picture);
-std::string GetStorePath(const std::string& name);
-// Makes a store for a picture that has none, and answers its name. It begins with the work on the
-// same picture in another folder, from where another program may have copied it. `taken` names
-// aren't free, although they may have no file.
-std::string CreatePictureStore(const std::string& path, std::span<const std::string> taken);
 // Names a store after its picture, which may have got another name, and answers that. The old name
 // stays when another run has the store. An open session goes on with it.
 std::string RenamePictureStore(const std::string& name, const std::string& path);
-
-// For the store of a session: false when it belongs to another picture. Otherwise it remembers
-// where the picture is now.
-bool ClaimPictureStore(ResourceFile& store, const std::string& path);
 // After files or folders were renamed or moved.
 void FollowPicturesOfStores(std::span<const RenamedFile> renamed);
-
 // After the program has copied a picture: what a person has made of it goes along, and each of them
-// has its own from then on. On any thread. Copies of a picture that nobody has worked on get none.
+// has its own from then on. On any thread. On a full disk the copy gets it when it is opened.
 void CopyPictureWork(const std::string& from, const std::string& to);
 // When the session is stored: the open picture may have been copied from where another program has
 // moved it.
 void FollowOpenPicture();
-// Copies since the last call that had to do without, as on a full disk: the person is to be told.
-std::vector<std::string> TakeCopiesWithoutWork();
-
 // For a person who says where a picture is now that isn't found. Work on the new file stays.
 void MovePictureStore(const std::string& from, const std::string& to);
-// Stores of earlier versions don't say where their pictures are now; the list of pictures used last
-// does. By the names of the stores.
-void TellOldStoresTheirPictures(const std::map<std::string, std::string>& paths);
 
 // Leaves stores that hold work, and those that are open.
 void DeleteUntouchedStore(const std::string& name);
-// For people who delete pictures, and the work with them: the stores of these pictures, or of all
-// in these folders, while they are there; then those whose pictures are gone.
-std::vector<std::string> FindStoresOf(const std::vector<std::string>& paths);
-void DeleteStoresWithoutPictures(const std::vector<std::string>& stores);
 
 }  // namespace qm

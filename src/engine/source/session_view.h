@@ -32,6 +32,10 @@ class SessionView {
     // Asks which colour profile the image gets. False when nobody answered.
     virtual bool ChooseImageProfile(ProfileQuestion&) { return false; }
 
+    // For a file that has changed since somebody worked on it, and may be the edited picture or
+    // another one of its name: whether it keeps the frames. False when nobody answered.
+    virtual bool KeepsFrames(const std::string& /*path*/) { return false; }
+
     // Whether windows can be opened here.
     virtual bool HasDisplay() { return false; }
     // Whether the person holds the keys that ask for help with the program.

@@ -1,7 +1,6 @@
 #include "engine/source/source_list.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <span>
 #include <utility>
@@ -15,7 +14,6 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/device_names.h"
-#include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
 #include "platform/base/files.h"
@@ -188,9 +186,6 @@ std::string GetCurrentDeviceName() {
 
 void BuildSourceList() {
     std::vector<RecentImage> images = LoadRecentImages();
-    std::map<std::string, std::string> paths;
-    for (const RecentImage& image : images) paths[image.name] = image.path;
-    if (gPreferenceFile.IsStored()) TellOldStoresTheirPictures(paths);
     RemoveImages(images, IsGone);
     TrimRecentImages(images, kMostRecentImages + 1);
     images = LoadRecentImages();  // a full disk may have kept some
@@ -237,10 +232,10 @@ std::vector<std::string> ListSourceNames() {
     return names;
 }
 
-ListedImage AddRecentImage(const std::string& path) {
+ListedImage AddRecentImage(const std::string& path, bool mayAsk) {
     std::vector<RecentImage> images = LoadRecentImages();
-    RecentImage image{FindStoreName(IdentifyPicture(path)), path};
-    if (image.name.empty()) image.name = CreatePictureStore(path, NamesOfOthers(images, path));
+    const OpenedStore store = TakePictureStore(path, NamesOfOthers(images, path), mayAsk);
+    RecentImage image{store.name, path};
     const bool wasListed = std::erase_if(images, [&](const RecentImage& other) {
                                return other.name == image.name;
                            }) > 0;
@@ -250,7 +245,7 @@ ListedImage AddRecentImage(const std::string& path) {
     images.push_back(image);
     if (images != LoadRecentImages() && !StoreRecentImages(images)) return {};
     BuildSourceList();
-    return {FindEntryByName(image.name), wasListed};
+    return {FindEntryByName(image.name), wasListed, store.wasAsked};
 }
 
 void DropOldestImages() {
@@ -292,7 +287,7 @@ void RenameRecentImages(std::span<const RenamedFile> renamed) {
 }
 
 SourceList ListPictureAlone(const std::string& path) {
-    const std::string name = FindStoreName(IdentifyPicture(path));
+    const std::string name = FindStoreName(path);
     const SourceListEntry entry = MakeEntry(1, name.empty() ? ExtractPathFileName(path) : name);
     return {{entry}, entry.bus, entry.index};
 }
@@ -304,7 +299,11 @@ bool IsCurrentImageListed() {
 }
 
 int16_t FindSourceListEntry(const std::string& path) {
-    return FindEntryByName(FindStoreName(IdentifyPicture(path)));
+    for (const SourceListEntry& entry : gSourceList.entries) {
+        const std::string listed = GetRecentImagePath(entry.index);
+        if (!listed.empty() && (listed == path || AreSameFile(listed, path))) return entry.index;
+    }
+    return 0;
 }
 
 void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {

@@ -66,9 +66,10 @@ std::vector<std::string> ListSourceNames();
 struct ListedImage {
     int16_t index = 0;  // 0: the store couldn't take it
     bool wasListed = false;
+    bool wasAsked = false;  // as from `TakePictureStore`
 };
 // Makes a picture the newest of the list, under the name of its store.
-ListedImage AddRecentImage(const std::string& path);
+ListedImage AddRecentImage(const std::string& path, bool mayAsk = false);
 void RemoveRecentImage(int index);
 // Pictures stay in the list when they are renamed or moved, and all keep their stores. For
 // `FollowRenamedFiles`, which does the same for the current image.

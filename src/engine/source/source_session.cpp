@@ -63,21 +63,12 @@ void UseOriginalOfCurrentSource() {
     UseFilmOfPicture(store);
 }
 
-// Scans don't say when they were made. The next one of the same name gets the work on the last one
-// when it doesn't clearly show something else.
-bool MayBeNextScan(const ResourceFile& store) {
-    const PictureIdentity before = LoadPictureIdentity(store);
-    return before.sample != 0 && before.taken.empty() && HoldsWork(store) &&
-           !HaveSameContent(before, IdentifyPicture(gCurrentImage.path));
-}
-
 // Other programs crop, turn and replace pictures.
 void WarnWhenFramesMayLieElsewhere() {
     constexpr int kPictureChanged = 60366;  // text
     ResourceFile store;
     store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
-    if (HaveFramesLostTheirPlace(store, DescribeFramedPicture()) || MayBeNextScan(store))
-        ShowWarning(kPictureChanged);
+    if (HaveFramesLostTheirPlace(store, DescribeFramedPicture())) ShowWarning(kPictureChanged);
 }
 
 }  // namespace
@@ -113,7 +104,8 @@ bool OpenPictureStore() {
 bool IsOtherPictureInPlace() {
     if (!IsCurrentImageChanged()) return false;
     const PictureIdentity own = LoadPictureIdentity(gSessionFile);
-    return !own.path.empty() && !MayBeOnePicture(own, IdentifyPicture(gCurrentImage.path));
+    return !own.path.empty() &&
+           ComparePhotographs(own, IdentifyPicture(gCurrentImage.path)) == SamePhotograph::kNo;
 }
 
 std::string GetSampleImagePath() {
@@ -141,7 +133,7 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
         return SourceStart::kFailed;
     }
 
-    const ListedImage listed = AddRecentImage(image.path);
+    const ListedImage listed = AddRecentImage(image.path, options.mayAsk);
     if (listed.index == 0) {
         WritableSourceList().currentIndex = kNoSource;
         return SourceStart::kFailed;
@@ -155,8 +147,8 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     SetCurrentImage(std::move(image));
     // What was answered for this picture earlier still holds.
     const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();
-    if (options.asksForProfile && !isAnswered) RunAssignProfileDialog();
-    if (options.asksForProfile) WarnWhenFramesMayLieElsewhere();
+    if (options.mayAsk && !isAnswered) RunAssignProfileDialog();
+    if (options.mayAsk && !listed.wasAsked) WarnWhenFramesMayLieElsewhere();
     return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
 }
 

@@ -23,9 +23,9 @@ struct SourceStartOptions {
     // Lets the person choose a picture file, beginning in a folder; empty when they cancel. Without
     // it nobody can be asked.
     std::function<std::string(const std::string& folder)> chooseFile;
-    // Whether the person may be asked for the picture's colour profile, and told that its frames
-    // lie elsewhere now.
-    bool asksForProfile = false;
+    // Whether the person may be asked for the picture's colour profile and whether it keeps its
+    // frames, and told that these lie elsewhere now.
+    bool mayAsk = false;
 };
 
 enum class SourceStart {

@@ -155,7 +155,7 @@ std::vector<std::string> TurnCopies(const std::vector<AlbumEntry>& entries,
         if (!turn) continue;
         const std::string copy = folder + ExtractPathFileName(entry.path);
         // Frames that came along belong to the pixels as they lie.
-        const bool isBare = FindPictureStore(copy).empty();
+        const bool isBare = !HoldsPictureWork(copy);
         if (!isBare || !ApplyOrientationToFile(copy, *turn)) unturned.push_back(entry.path);
     }
     return unturned;

@@ -13,11 +13,9 @@
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
-#include "engine/frames/stored_work.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
-#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -30,7 +28,7 @@ namespace {
 
 // Texts.
 constexpr int kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
-constexpr int kFilesInFolder = 62602, kFramesGo = 62608;
+constexpr int kFilesInFolder = 62602;
 
 std::string DescribeFiles(size_t count, const std::string& folder) {
     return FillText(LoadString(kFilesInFolder),
@@ -40,15 +38,6 @@ std::string DescribeFiles(size_t count, const std::string& folder) {
 bool Ask(HWND owner, const std::string& text) {
     const HeldBackWindows heldBack;
     return Confirm(owner, text);
-}
-
-// The trash gives back pictures, but not what was done with them.
-std::string DescribeWorkOn(const std::vector<std::string>& paths) {
-    const bool isThere = std::ranges::any_of(FindStoresOf(paths), [](const std::string& file) {
-        ResourceFile store;
-        return store.OpenReadOnly(file) && HoldsWork(store);
-    });
-    return isThere ? "\n\n" + LoadString(kFramesGo) : "";
 }
 
 std::string FilesQuestion(const std::vector<std::string>& pictures) {
@@ -78,8 +67,7 @@ struct Belongings {
 
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
     const SeenFiles seen(pictures);
-    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures) + DescribeWorkOn(pictures)))
-        return {};
+    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
     std::vector<std::string> chosen = pictures;
     // It may have been opened by a link.
     const auto isOpen = [](const std::string& path) {
@@ -92,10 +80,7 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
         belongings[picture] = {FindCompanion(picture),
                                CacheSourceFile(picture, CacheRequest::LookUp).path};
     }
-    const std::vector<std::string> stores = FindStoresOf(chosen);
     const std::vector<std::string> kept = MoveFilesToTrash(owner, chosen, seen);
-    // A disk that was taken away during a question has its pictures still.
-    if (std::ranges::none_of(kept, IsMissing)) DeleteStoresWithoutPictures(stores);
     std::erase_if(chosen, [&](const std::string& picture) {
         return std::ranges::find(kept, picture) != kept.end();
     });
@@ -126,14 +111,11 @@ bool DeleteAlbum(HWND owner, const std::string& name) {
     const std::string path = RemovePathFileName(*folder);
     const std::string question =
         LoadString(kDeleteAlbum) + "\n\n" +
-        DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path) +
-        DescribeWorkOn({path});
+        DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path);
     const std::string neighbour = FindNeighbour(GetAlbumNames(), name);
     const SeenFiles seen({path});
     if (!Ask(owner, question)) return false;
-    const std::vector<std::string> stores = FindStoresOf({path});
     if (!MoveFilesToTrash(owner, {path}, seen).empty()) return false;
-    DeleteStoresWithoutPictures(stores);
     if (GetCurrentAlbumName() == name) {
         SetCurrentAlbumName(neighbour);
         EnsureCurrentAlbum();

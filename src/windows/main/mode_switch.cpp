@@ -77,7 +77,7 @@ SwitchResult Switch(const ModeSwitch& request) {
         .path = request.path,
         .chooseFile =
             [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
-        .asksForProfile = true};
+        .mayAsk = true};
     const SourceStart started = SourceStartSession(request.entry, options);
     if (started != SourceStart::kStarted) {
         // The old picture is still the current one, but it may have lost its place in the list.

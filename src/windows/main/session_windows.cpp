@@ -31,6 +31,7 @@
 #include "windows/layout/layout_window.h"
 #include "windows/main/companion/companion_library.h"
 #include "windows/main/dialogs/about_dialog.h"
+#include "windows/main/dialogs/changed_picture.h"
 #include "windows/main/dialogs/support_dialog.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/picture_requests.h"
@@ -79,6 +80,9 @@ class ModuleView : public SessionView {
 
     bool ChooseImageProfile(ProfileQuestion& question) override {
         return AskImageProfile(GetFrontWindow(), question);
+    }
+    bool KeepsFrames(const std::string& path) override {
+        return AskWhetherToKeepFrames(GetFrontWindow(), path);
     }
     bool HasDisplay() override { return qm::HasDisplay(); }
     bool IsSupportWanted() override { return AreKeysHeld({VK_SHIFT, 'S', 'F'}); }

@@ -222,7 +222,7 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              fs::copy(person.File("card/a.tif"), person.File("card/copy.tif"));
              person.MoveElsewhere("card", "disk");
              ASSERT_TRUE(person.Open("disk/copy.tif"));
-             EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of another picture";
+             person.MakeFrame();
          },
          "disk/a.tif"},
         {"its copy has frames of its own, and their folder is renamed", kMorning,
@@ -241,18 +241,6 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.MoveElsewhere("trash/a 2.tif", "card/a.tif");
          },
          "card/a.tif"},
-        {"it is renamed elsewhere after an earlier version has kept its work", kMorning,
-         [](auto& person) {
-             person.Restart();
-             ResourceFile store;
-             ASSERT_TRUE(store.Open(FindPictureStore(person.File("card/a.tif"))));
-             constexpr int32_t kPhotographId = 130;  // earlier versions know the path alone
-             ASSERT_TRUE(RemoveResource(store, MakeFourCharCode("FPic"), kPhotographId));
-             store.Close();
-             person.Restart();
-             person.MoveElsewhere("card/a.tif", "card/b.tif");
-         },
-         "card/b.tif"},
         {"the next one of a series is opened in their renamed folder", kMorning,
          [](auto& person) {
              person.TakePicture("card/b.tif", kMorning);
@@ -311,14 +299,6 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
              person.CopyOnLightTable("album/a.tif", "best/b.tif");
          },
          "best/b.tif"},
-        {"its copy is deleted there", kMorning,
-         [](auto& person) {
-             person.CopyOnLightTable("card/a.tif", "album/a.tif");
-             EXPECT_EQ(ListPictureStores().size(), 2u);
-             person.Delete("album/a.tif");
-             EXPECT_EQ(ListPictureStores().size(), 1u) << "another picture could get its work";
-         },
-         "card/a.tif"},
         {"copied to where it was before", "",
          [](auto& person) {
              person.MoveElsewhere("card/a.tif", "disk/a.tif");
@@ -430,7 +410,7 @@ TEST(WorkStays, WhateverBecomesOfTheNameAndThePlaceOfAPicture) {
 
 // Scanning programs begin their numbers anew in an emptied folder, and note no time. Nor do
 // programs that edit a scan, and most of them write a new file.
-TEST(WorkStays, TheNextScanOfANameBeginsAnewAndAnEditedOneDoesNot) {
+TEST(WorkStays, APersonSaysWhetherAScanWasEditedOrIsTheNextOfItsName) {
     for (const char* const scan : {"scans/Scan1.tif", "scans/Scan1.jpg"}) {
         SCOPED_TRACE(scan);
         Photographer person;
@@ -441,6 +421,7 @@ TEST(WorkStays, TheNextScanOfANameBeginsAnewAndAnEditedOneDoesNot) {
         person.EditElsewhere(edited);
         ASSERT_TRUE(person.Open(edited));
         EXPECT_EQ(gFrameList.size(), 2u);
+        EXPECT_EQ(person.Questions(), 1);
         person.TakePicture(scan);
         ASSERT_TRUE(person.Open(scan));
         person.MakeFrame();
@@ -449,145 +430,65 @@ TEST(WorkStays, TheNextScanOfANameBeginsAnewAndAnEditedOneDoesNot) {
             archived.push_back(day + fs::path(scan).filename().string());
             person.MoveElsewhere(scan, archived.back());
             person.TakePicture(scan);
-            EXPECT_FALSE(HoldsPictureWork(person.File(scan)));
             ASSERT_TRUE(person.Open(scan));
             EXPECT_EQ(gFrameList.size(), 1u) << "it has the frames of the last one";
             person.MakeFrame();
             person.Restart();
+            ASSERT_TRUE(person.Open(scan));
         }
+        EXPECT_EQ(person.Questions(), 4) << "once for each picture";
         archived.emplace_back(scan);
         for (const std::string& path : archived) {
             EXPECT_TRUE(person.FindsWork(path));
             EXPECT_EQ(gFrameList.size(), 2u);
         }
+        EXPECT_EQ(person.Questions(), 4);
     }
 }
 
-JobStatus RunSavedJob(const std::string& name) {
-    std::optional<Job> job = OpenJob(name, {});
-    RunJobEntries(*job, PlanJob(*job, ChooseAllEntries(*job), true));
-    return job->entries.front().Status();
-}
-
-// Months later a customer wants his pictures again.
-TEST(WorkStays, JobsAndPagesDoNotTakeTheNextScanOfANameForTheirs) {
+TEST(WorkStays, AWrongAnswerTakesNoFramesAway) {
     const std::string scan = "scans/Scan1.tif";
     Photographer person;
     person.TakePicture(scan);
     ASSERT_TRUE(person.Open(scan));
     person.MakeFrame();
-    person.SaveJob();
-    person.PutOnPage();
-    const auto run = [] { return RunSavedJob("Job 0"); };
-    const auto isOnPage = [&] {
-        const LayoutFrame frame = LoadStoredLayout(gPreferenceFile)->frames.front();
-        return frame.picturePath == person.File(scan) && MayBePictureOf(frame, person.File(scan));
-    };
     person.EditElsewhere(scan);
-    EXPECT_EQ(run(), JobStatus::kDone);
-    EXPECT_TRUE(isOnPage());
+    person.AnswerWrongly(true);
     ASSERT_TRUE(person.Open(scan));
-    EXPECT_EQ(run(), JobStatus::kDone);
+    EXPECT_EQ(gFrameList.size(), 1u);
+    person.AnswerWrongly(false);
+    ASSERT_TRUE(person.Open(scan));
+    EXPECT_EQ(gFrameList.size(), 2u);
 
     person.MoveElsewhere(scan, "archive/Scan1.tif");
     person.TakePicture(scan);
-    EXPECT_EQ(run(), JobStatus::kFailed);
-    EXPECT_FALSE(isOnPage());
-    ASSERT_TRUE(person.Open(scan));
-    person.MakeFrame();
-    EXPECT_EQ(run(), JobStatus::kFailed);
-    person.MoveOnLightTable(scan, "tuesday/Scan1.tif");
-    person.MoveElsewhere("archive/Scan1.tif", scan);
-    EXPECT_EQ(OpenJob("Job 0", {})->entries.front().path, person.File(scan));
-    EXPECT_EQ(run(), JobStatus::kDone);
-    EXPECT_TRUE(isOnPage());
-}
-
-// Nobody has seen the picture's line in the job's window yet.
-void SaveJobWithDropped(const Photographer& person, const std::string& picture) {
-    JobEntry dropped = MakeDroppedEntry(CurrentFrame(), person.File(picture));
-    SetEntryOrientation(dropped, {.rotation = 1});
-    constexpr SIZE kSmall{kJobThumbnailSide, kJobThumbnailSide};
-    TakeFileThumbnail(ReadFileThumbnail(person.File(picture), kSmall).picture, dropped);
-    Job job = MakeNewJob();
-    job.output = {person.File("jobs"), OutputType::Tiff, {}};
-    AddEntry(job, std::move(dropped));
-    ASSERT_TRUE(SaveJob(job, "Album"));
-}
-
-TEST(WorkStays, JobsDoNotCutAPartOutOfAScanThatWasTurned) {
-    constexpr int kWidth = 120, kHeight = 80;
-    const std::string path = "scans/Scan1.tif";
-    Photographer person;
-    person.TakePicture(path);
-    std::vector<uint8_t> scan;
-    for (int i = 0; i < kWidth * kHeight; ++i) {
-        const int x = i % kWidth, y = i / kWidth;
-        scan.push_back(static_cast<uint8_t>(120 + 60 * std::sin(x * x / 500.0 + y / 9.0) +
-                                            40 * std::sin(y * y / 300.0 - x / 7.0)));
-    }
-    const auto write = [&] {
-        TiffDirectory tags;
-        tags.SetTagFromInt(kTagXResolution, 100);
-        test::WriteTaggedPicture(person.File(path), tags, kWidth, kHeight, scan);
-    };
-    write();
-    ASSERT_TRUE(person.Open(path));
-    person.MakeFrame();
-    person.SaveJob();
-    EXPECT_EQ(RunSavedJob("Job 0"), JobStatus::kDone);
-    std::ranges::reverse(scan);
-    write();
-    EXPECT_EQ(RunSavedJob("Job 0"), JobStatus::kFailed);
-    std::ranges::reverse(scan);
-    write();
-    EXPECT_EQ(RunSavedJob("Job 0"), JobStatus::kDone);
-}
-
-TEST(WorkStays, JobsDoNotTakeTheNextScanForOneThatWasDroppedIntoThem) {
-    const std::string scan = "scans/Scan1.tif";
-    Photographer person;
-    person.TakePicture("other.tif");
-    ASSERT_TRUE(person.Open("other.tif"));
-    person.TakePicture(scan);
-    SaveJobWithDropped(person, scan);
-    person.EditElsewhere(scan);
-    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
-    person.TakePicture(scan);
-    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kFailed);
-}
-
-TEST(WorkStays, JobsKeepADroppedPhotographHoweverItIsRetouched) {
-    const std::string photograph = "card/a.tif";
-    Photographer person;
-    person.TakePicture("other.tif");
-    ASSERT_TRUE(person.Open("other.tif"));
-    person.TakePicture(photograph, kMorning);
-    SaveJobWithDropped(person, photograph);
-    person.TakePicture(photograph, kMorning);
-    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kDone);
-    person.TakePicture(photograph, kNoon);
-    EXPECT_EQ(RunSavedJob("Album"), JobStatus::kFailed);
-}
-
-// Earlier versions didn't record how a scan looks, so it may be the same one, edited.
-TEST(WorkStays, AnotherScanOfANameTakesNoFramesAway) {
-    const std::string scan = "scans/Scan1.tif", archived = "archive/Scan1.tif";
-    Photographer person;
-    person.TakePicture(scan);
-    ASSERT_TRUE(person.Open(scan));
-    person.MakeFrame();
-    ASSERT_TRUE(RemoveResource(gSessionFile, MakeFourCharCode("FLok"), 128));
-    person.MoveElsewhere(scan, archived);
-    person.TakePicture(scan);
-    person.Restart();
+    person.AnswerWrongly(true);
     ASSERT_TRUE(person.Open(scan));
     EXPECT_EQ(gFrameList.size(), 2u);
     person.MakeFrame();
-    EXPECT_TRUE(person.FindsWork(archived));
+    ASSERT_TRUE(person.Open("archive/Scan1.tif"));
     EXPECT_EQ(gFrameList.size(), 2u);
     EXPECT_TRUE(person.FindsWork(scan));
     EXPECT_EQ(gFrameList.size(), 3u);
+}
+
+TEST(WorkStays, AnOriginalThatWasSetAsideKeepsItsFrames) {
+    for (const std::string& taken : {kMorning, std::string()}) {
+        Photographer person;
+        person.TakePicture("card/a.tif", taken);
+        ASSERT_TRUE(person.Open("card/a.tif"));
+        person.MakeFrame();
+        fs::copy(person.File("card/a.tif"), person.File("card/a original.tif"));
+        person.EditElsewhere("card/a.tif", taken);
+        ASSERT_TRUE(person.Open("card/a.tif"));
+        EXPECT_EQ(gFrameList.size(), 2u);
+        person.MakeFrame();
+        ASSERT_TRUE(person.Open("card/a original.tif"));
+        EXPECT_EQ(gFrameList.size(), 2u);
+        ASSERT_TRUE(person.Open("card/a.tif"));
+        EXPECT_EQ(gFrameList.size(), 3u);
+        EXPECT_EQ(person.Questions(), taken.empty() ? 1 : 0);
+    }
 }
 
 // Albums are filled on a thread of their own while the person goes on.
@@ -667,10 +568,9 @@ class Days {
     size_t Choose(size_t count) { return m_random() % count; }
     // One that can be reached; empty when there is none.
     std::string ChoosePicture();
-    // A free one. Cards begin their numbers anew, so many photographs have one name. Scans have no
-    // time, by which they could be told apart: no new one takes the place of an old one, only those
-    // that are renamed do.
-    std::string ChoosePath(bool isScan, bool isNew);
+    // A free one. Cards and scanning programs begin their numbers anew, so many pictures have one
+    // name.
+    std::string ChoosePath(bool isScan);
     bool IsAway(const std::string& path) const { return path.starts_with("drawer/"); }
     // A picture, or one in a folder. Equal files that other programs rename can't be told apart,
     // and neither can those that have one name on two cards.
@@ -691,10 +591,8 @@ std::string Days::ChoosePicture() {
     return pictures.empty() ? "" : pictures[Choose(pictures.size())];
 }
 
-std::string Days::ChoosePath(bool isScan, bool isNew) {
-    const std::string name = isScan && isNew
-                                 ? "scan" + std::to_string(++m_names)
-                                 : (isScan ? "old scan" : "") + std::to_string(Choose(4));
+std::string Days::ChoosePath(bool isScan) {
+    const std::string name = (isScan ? "scan" : "") + std::to_string(Choose(4));
     const std::string path =
         m_folders[Choose(isScan ? 2 : 3)] + "/" + name + (isScan ? ".jpg" : ".tif");
     return fs::exists(m_person.File(path)) ? "" : path;
@@ -709,7 +607,7 @@ bool Days::WasCopied(const std::string& path) const {
 
 void Days::TakePicture() {
     const bool isScan = Choose(3) == 0;
-    const std::string path = ChoosePath(isScan, true);
+    const std::string path = ChoosePath(isScan);
     if (path.empty()) return;
     const std::string taken = "2026:12:27 " + std::to_string(100'000 + ++m_taken);
     m_person.TakePicture(path, isScan ? "" : taken);
@@ -743,14 +641,14 @@ void Days::Restart() { m_person.Restart(); }
 
 void Days::RenamePicture() {
     const std::string from = ChoosePicture();
-    const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
     if (from.empty() || to.empty() || (to.starts_with("card/") && WasCopied(from))) return;
     m_person.MoveOnLightTable(from, to);
 }
 
 void Days::RenamePictureElsewhere() {
     const std::string from = ChoosePicture();
-    const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
     if (!from.empty() && !to.empty() && !WasCopied(from)) m_person.MoveElsewhere(from, to);
 }
 
@@ -766,7 +664,7 @@ void Days::RenameSeries() {
         if (belongs && path != first && Choose(2) == 0) series.push_back(path);
     }
     const std::string target = Choose(2) == 0 ? m_folders[Choose(2)] : "";
-    m_person.RenameOnLightTable(series, isScan ? "%nWold scan%Ix01-0-01" : "%Ix01-0-01", target);
+    m_person.RenameOnLightTable(series, isScan ? "%nWscan%Ix01-0-01" : "%Ix01-0-01", target);
 }
 
 void Days::RenameFolder() {
@@ -814,7 +712,7 @@ void Days::DeletePicture() {
 
 void Days::CopyPicture() {
     const std::string from = ChoosePicture();
-    const std::string to = ChoosePath(from.find("scan") != std::string::npos, false);
+    const std::string to = ChoosePath(from.find("scan") != std::string::npos);
     if (from.empty() || to.empty() || to.starts_with("card/")) return;
     m_copied.insert(ReadWholeFile(m_person.File(from)));
     m_person.CopyOnLightTable(from, to);

@@ -63,29 +63,26 @@ TEST_F(AlbumExport, ReplacesALinkAndNotWhatItLeadsTo) {
 }
 
 // Scanning programs begin their numbers anew, and note no time.
-TEST_F(AlbumExport, TellsWhichFilesAreOtherScansOfTheirNames) {
-    const auto scan = [&](const std::string& name, int wave, int contrast,
-                          TiffDirectory tags = {}) {
-        std::vector<uint8_t> samples;
-        for (int i = 0; i < 60 * 40; ++i)
-            samples.push_back(static_cast<uint8_t>((i % 60 * wave + i / 60 * 9) % 256 / contrast));
+TEST_F(AlbumExport, TellsWhichFilesMayBeOtherScansOfTheirNames) {
+    const auto write = [&](const std::string& name, uint8_t level, const std::string& taken = {}) {
+        TiffDirectory tags;
+        if (!taken.empty()) tags.SetTagText(36867, taken);
         const std::string path = Write(name, "");
-        WriteTaggedPicture(path, std::move(tags), 60, 40, samples);
+        WriteTaggedPicture(path, std::move(tags), 60, 40, std::vector<uint8_t>(60 * 40, level));
         return path;
     };
-    TiffDirectory time;
-    time.SetTagText(36867, "2026:12:01 08:00:00");
+    const std::string morning = "2026:12:01 08:00:00", noon = "2026:12:01 12:00:00";
     for (const std::string& earlier :
-         {scan(m_out + "Scan1.tif", 5, 1), scan(m_out + "Scan2.tif", 7, 1),
-          scan(m_out + "Scan3.tif", 5, 1, std::move(time))}) {
+         {write(m_out + "Scan1.tif", 10), write(m_out + "Scan2.tif", 10),
+          write(m_out + "a.tif", 10, morning), write(m_out + "b.tif", 10, morning)}) {
         // Quick disks would else give all files one time, as an unchanged copy has it.
         std::filesystem::last_write_time(
             earlier, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     }
-    const std::string next = scan("album/Scan1.tif", 31, 1), edited = scan("album/Scan2.tif", 7, 2),
-                      afterPhotograph = scan("album/Scan3.tif", 31, 1);
-    EXPECT_EQ(FindNamesakes({next, edited, afterPhotograph}, m_out),
-              (std::vector{next, afterPhotograph}));
+    const std::string same = write("album/Scan1.tif", 10), changed = write("album/Scan2.tif", 20),
+                      edited = write("album/a.tif", 20, morning),
+                      other = write("album/b.tif", 20, noon);
+    EXPECT_EQ(FindNamesakes({same, changed, edited, other}, m_out), (std::vector{changed, other}));
 }
 
 TEST(DuplicateNames, DifferInMoreThanCase) {

@@ -284,7 +284,7 @@ TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
 }
 
 TEST_F(ImageSourceTest, TellsWhichPicturesHoldWork) {
-    const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif");
+    const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif", 300, 40);
     EXPECT_FALSE(HoldsPictureWork(path));
     ASSERT_TRUE(SourceOpenImage(path, true));
     ASSERT_TRUE(OpenPictureStore());
@@ -345,7 +345,7 @@ TEST_F(ImageSourceTest, GivesNamesakesStoresOfTheirOwn) {
 
 TEST_F(ImageSourceTest, KnowsAMovedPictureThatCouldNotBeReadOnce) {
     const std::string path = MakePicture("one.tif"), moved = m_home.Folder().File("two.tif");
-    const std::string name = CreatePictureStore(path, {});
+    const std::string name = TakePictureStore(path, {}, false).name;
     const auto claim = [&](int failingRead) {
         ResourceFile store;
         const test::FailingRead failure(path, failingRead);
@@ -359,38 +359,34 @@ TEST_F(ImageSourceTest, KnowsAMovedPictureThatCouldNotBeReadOnce) {
     }
 }
 
-// As earlier versions have left them: named after the picture, and some don't say whose they are.
-TEST_F(ImageSourceTest, OpensStoresOfEarlierVersions) {
-    constexpr FourCharCode kMark = MakeFourCharCode("Mark"), kPicture = MakeFourCharCode("FPic");
-    const std::string known = MakePicture("a/known.tif"), other = MakePicture("b/known.tif"),
-                      silent = MakePicture("a/silent.tif"), namesake = MakePicture("b/silent.tif"),
-                      renamed = MakePicture("a/renamed.tif");
-    const auto makeStore = [&](const std::string& picture, const std::string& recorded) {
+// They are named after their pictures, and say no more than where these were, or nothing.
+TEST_F(ImageSourceTest, AsksWhoseStoresOfEarlierVersionsAre) {
+    struct Person : SessionView {
+        Person() : before(InstallSessionView(this)) {}
+        ~Person() override { InstallSessionView(before); }
+        bool KeepsFrames(const std::string& path) override {
+            return path.find("/mine/") != std::string::npos;
+        }
+        SessionView* const before;
+    } const person;
+    int width = 30;
+    for (const std::string name : {"known.tif", "silent.tif"}) {
+        const std::string mine = MakePicture("mine/" + name, 300, ++width);
+        const std::string other = MakePicture("other/" + name, 300, ++width);
         ResourceFile store;
-        ASSERT_TRUE(store.Open(GetStorePath(std::filesystem::path(picture).filename())));
-        if (!recorded.empty())
-            AddResource(store, kPicture, 129,
-                        {reinterpret_cast<const uint8_t*>(recorded.data()), recorded.size()}, "");
-        AddResource(store, kMark, 128, {}, picture);
-    };
-    makeStore(known, known);
-    makeStore(silent, "");
-    makeStore(renamed, m_home.Folder().File("a/before.tif"));
-    int32_t id = 0;
-    for (const std::string& path : {silent, renamed}) {
-        std::vector<uint8_t> data(path.begin(), path.end());
-        data.resize(256);
-        AddResource(gPreferenceFile, MakeFourCharCode("RTI4"), ++id, data,
-                    std::filesystem::path(path).filename().string());
-    }
-    StartAgain();
-    for (const std::string& path : {namesake, other, known, silent, renamed}) {
-        ASSERT_TRUE(SourceOpenImage(path, true));
-        ASSERT_TRUE(OpenPictureStore());
-        const bool isNew = path == other || path == namesake;
-        EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1).value_or(""),
-                  isNew ? "" : path.substr(0, 63));
-        gSessionFile.Close();
+        ASSERT_TRUE(store.Open(GetStorePath(name)));
+        AddResource(store, GetFrameListType({}), 128, RecordBytes(FrameSettings()), "");
+        if (name == "known.tif")
+            AddResource(store, MakeFourCharCode("FPic"), 129,
+                        {reinterpret_cast<const uint8_t*>(mine.data()), mine.size()}, "");
+        store.Close();
+        for (const std::string& path : {other, mine}) {
+            ASSERT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}),
+                      SourceStart::kStarted);
+            ASSERT_TRUE(OpenPictureStore());
+            EXPECT_EQ(HoldsWork(gSessionFile), path == mine) << path;
+            gSessionFile.Close();
+        }
     }
 }
 
@@ -602,7 +598,7 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     ProfileChooser chooser;
     chooser.chosen = ColorProfile(input);
     const SourceStartOptions asking{.chooseFile = [&](const std::string&) { return path; },
-                                    .asksForProfile = true};
+                                    .mayAsk = true};
     ASSERT_TRUE(SourceOpenImage(other, true));
     ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), asking), SourceStart::kStarted);
     ASSERT_EQ(chooser.asked.size(), 1u);
@@ -645,8 +641,7 @@ TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
     const std::string one = MakePicture("one.tif"), two = MakePicture("two.tif");
     ProfileChooser chooser;
     const auto open = [](const std::string& path) {
-        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
-                  SourceStart::kStarted);
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
         EXPECT_TRUE(OpenPictureStore());
         gSessionFile.Close();
         return gCurrentImage.profile.kind;
@@ -697,8 +692,7 @@ TEST_F(ImageSourceTest, GivesTheInputProfileUnaskedOnlyToPicturesOfItsScanner) {
     };
     ProfileChooser chooser;
     const auto open = [](const std::string& path) {
-        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
-                  SourceStart::kStarted);
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
         return gCurrentImage.profile.kind;
     };
 
@@ -791,8 +785,7 @@ TEST_F(ImageSourceTest, MakesNoImageWhileTheChosenProfileIsAway) {
     ProfileChooser chooser;
     chooser.chosen = ColorProfile(profile);
     const auto canBeMade = [&] {
-        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
-                  SourceStart::kStarted);
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
         EXPECT_TRUE(OpenPictureStore());
         gSessionFile.Close();
         FrameSettings frame;
@@ -827,8 +820,7 @@ TEST_F(ImageSourceTest, AProfileThatAnotherProgramEmbedsTakesThePlaceOfTheChosen
         test::TestPicture picture(20, 10, 3, 8);
         picture.profile = std::move(profile);
         test::WriteTiff(path, picture);
-        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
-                  SourceStart::kStarted);
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
         return gCurrentImage.profile.kind;
     };
     const auto own = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
@@ -871,11 +863,12 @@ TEST_F(ImageSourceTest, SaysSoWhenFramesMayLieElsewhere) {
         TiffDirectory tags;
         tags.SetTagFromInt(kTagXResolution, 300);
         if (!taken.empty()) tags.SetTagText(36867, taken);
+        // None looks like the photographs.
+        if (taken.empty()) ++level;
         std::vector<uint8_t> samples(static_cast<size_t>(width) * height, level);
         test::WriteTaggedPicture(path, tags, width, height, std::move(samples));
         m_alerts.count = 0;
-        EXPECT_EQ(SourceStartSession({}, {.path = path, .asksForProfile = true}),
-                  SourceStart::kStarted);
+        EXPECT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
         return m_alerts.count;
     };
     for (const std::string taken : {"2020:01:02 03:04:05", ""}) {
@@ -888,9 +881,9 @@ TEST_F(ImageSourceTest, SaysSoWhenFramesMayLieElsewhere) {
         ASSERT_TRUE(SaveFrameList({frame, frame}, gSessionFile, GetFrameListType({})));
         gSessionFile.Close();
         EXPECT_EQ(startWith(path, taken, 300, 200, 10), 0);
-        EXPECT_EQ(startWith(path, taken, 300, 200, 90), taken.empty()) << "the next scan?";
-        EXPECT_EQ(startWith(path, taken, 151, 100, 90), taken.empty()) << "resized";
-        EXPECT_EQ(startWith(path, taken, 300, 190, 90), 1) << "cropped";
+        EXPECT_EQ(startWith(path, taken, 151, 100, 90), 0) << "resized";
+        // About scans the person is asked before.
+        EXPECT_EQ(startWith(path, taken, 300, 190, 90), !taken.empty()) << "cropped";
     }
 }
 

@@ -12,11 +12,9 @@
 #include "dialogs/search_place.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
-#include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/general_settings.h"
-#include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/volumes.h"
@@ -24,7 +22,6 @@
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
-#include "support/small_files.h"
 #include "support/tagged_picture.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/controls/combo_boxes.h"
@@ -239,38 +236,13 @@ TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
     SetCurrentAlbumName("Trip");
     fs::create_directory(File("trash"));
     test::UseTrash(File("trash"));
-    const std::string store = GetStorePath(CreatePictureStore(picture, {}));
-    ResourceFile frames;
-    ASSERT_TRUE(frames.Open(store));
-    ASSERT_TRUE(AddResource(frames, GetFrameListType({}), 128, RecordBytes(FrameSettings()), ""));
-    frames.Close();
+    const std::string store = GetStorePath(TakePictureStore(picture, {}, false).name);
     test::AnswerAlert(IDYES);
     EXPECT_TRUE(DeleteAlbum(nullptr, "Trip"));
-    EXPECT_NE(test::LastAlert().find("The frames of these pictures"), std::string::npos);
-    EXPECT_FALSE(fs::exists(store));
+    EXPECT_TRUE(fs::exists(store)) << "it may come back from the trash";
     EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
     EXPECT_EQ(GetCurrentAlbumName(), "Work");
     for (const char* bad : {"", "..", "a/b"}) EXPECT_FALSE(DeleteAlbum(nullptr, bad)) << bad;
-}
-
-TEST_F(AlbumDialogs, NamesCopiesWhoseFramesHadNoRoom) {
-    const std::string picture = Write(File("card/a.jpg"));
-    ResourceFile frames;
-    ASSERT_TRUE(frames.Open(GetStorePath(CreatePictureStore(picture, {}))));
-    ASSERT_TRUE(AddResource(frames, GetFrameListType({}), 128, RecordBytes(FrameSettings()), ""));
-    frames.Close();
-    fs::create_directory(File("disk"));
-    {
-        const test::SmallFiles disk(1000);
-        EXPECT_TRUE(TransferPictureIntoFolder(picture, File("disk"), false));
-    }
-    const test::AlertList alerts;
-    constexpr int kNotCopied = 62601;
-    ShowNotCopied(kNotCopied, {}, File("disk"));
-    ASSERT_EQ(alerts.texts.size(), 1u);
-    EXPECT_NE(alerts.texts[0].find("a.jpg"), std::string::npos) << alerts.texts[0];
-    ShowNotCopied(kNotCopied, {}, File("disk"));
-    EXPECT_EQ(alerts.texts.size(), 1u);
 }
 
 TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {

@@ -189,6 +189,7 @@ TEST_F(ChangedFileTest, SaysSoWhenThePreviewHasFollowedAPictureThatWasTurned) {
 TEST_F(ChangedFileTest, StandsAsThePersonHasTurnedItLast) {
     std::filesystem::create_directory(File("card"));
     const std::string path = CopySample("card/a.jpg"), other = CopySample("other.jpg");
+    ASSERT_TRUE(RotateJpegLossless(other, JpegTransform::kRotate180)) << "another picture";
     const auto file = ReadWholeFile(path);
     RunSession([&](HWND) {
         const auto turnsOf = [](const std::string& picture) {

@@ -18,6 +18,7 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/jpeg_transform.h"
 #include "engine/formats/simple_tiff.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -484,6 +485,7 @@ TEST_F(MainWindowTest, PreviewBecomesSharpAfterTheWindowWasSizedDuringWork) {
 // What was done with a picture comes back with it.
 TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
     const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    ASSERT_TRUE(RotateJpegLossless(second, JpegTransform::kRotate180)) << "another picture";
     RunSession([&](HWND) {
         const auto undoChangesNothing = [] {
             const FrameList frames = gFrameList;

@@ -104,9 +104,6 @@ bool FitToCurrentImage(JobEntry& entry) {
     const FramedPicture before = ReadFramedPicture(entry);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
-        if (!IsAroundWhole(entry.Frame(), before) &&
-            IsNotedPictureTurned(ReadPhotograph(entry), gCurrentImage.path))
-            return false;
         if (before.width != picture.width || before.height != picture.height) {
             if (!IsWholePhotograph(entry)) return false;
             entry.thumbnail = entry.corrected = nullptr;  // they are made anew

@@ -8,8 +8,6 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_with_files.h"
-#include "engine/settings/session_stores.h"
-#include "engine/source/picture_stores.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/notices/alert_dialogs.h"
@@ -18,8 +16,7 @@
 namespace qm {
 namespace {
 
-constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905,
-              kCopiedWithoutWork = 61908;
+constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -77,9 +74,6 @@ bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths) {
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove) {
     if (!files.empty()) ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
-    if (const std::vector<std::string> bare = TakeCopiesWithoutWork(); !bare.empty())
-        ShowWarning(TextWithWriteObstacle(TextWithFileNames(kCopiedWithoutWork, bare),
-                                          gPreferenceFile.Path()));
 }
 
 void ShowNotOpened(int textId, const std::string& path) {

@@ -22,8 +22,7 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 // any.
 bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths);
 
-// After copying or moving: warns of files that couldn't be brought into the folder, and of copies
-// that came without the frames of their pictures, and says why.
+// After copying or moving: warns of files that couldn't be brought into the folder, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);
 // For a chosen file: that it can't be read now, else the text, which says what is wrong with it.
