@@ -30,7 +30,7 @@ install_packages() {
     fi
     missing=$(missing_packages "$@")
     [ -z "$missing" ] && return
-    echo "Installing:" $missing
+    echo "Installing, which can take some minutes:" $missing
     as_root=
     if [ "$(id -u)" != 0 ]; then
         command -v sudo >/dev/null || { echo "Please install as root:" $missing >&2; exit 1; }
