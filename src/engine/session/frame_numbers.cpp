@@ -319,12 +319,11 @@ double GetFrameNumber(const FrameSettings& frame, FrameNumber number, const Cont
     const double extent = isWidth ? context.imageWidth : context.imageHeight;
     const double scale = isWidth ? frame.scaleX : frame.scaleY;
     const bool inPixels = context.lengthUnit == kPixelUnit;
-    // No part is shown larger than the whole.
     const auto length = [&](double factor, double pixelsPerInch) {
-        const double shown = ScaleByUnit(side * factor, context.lengthUnit, pixelsPerInch);
-        const double whole = ScaleByUnit(extent * factor, context.lengthUnit, pixelsPerInch);
-        if (!inPixels) return std::min(shown, whole);
-        return std::trunc(std::min(shown, std::trunc(whole)) + 0.5);
+        // No part is shown larger than the whole.
+        const double inches = std::min(side, extent) * factor;
+        const double shown = ScaleByUnit(inches, context.lengthUnit, pixelsPerInch);
+        return inPixels ? std::trunc(shown + 0.5) : shown;
     };
     switch (number) {
         case FrameNumber::kOriginalWidth:
@@ -332,6 +331,10 @@ double GetFrameNumber(const FrameSettings& frame, FrameNumber number, const Cont
             return length(1, context.sourceResolution > 0 ? context.sourceResolution : resolution);
         case FrameNumber::kOutputWidth:
         case FrameNumber::kOutputHeight:
+            if (inPixels) {  // as many as the file gets
+                const OutputScale output = GetOutputScale(frame);
+                return length(1, isWidth ? output.x : output.y);
+            }
             return length(scale / 100, resolution);
         case FrameNumber::kScaleX:
         case FrameNumber::kScaleY:

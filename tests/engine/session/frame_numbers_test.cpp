@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_pixel_area.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/resolution_steps.h"
 
@@ -176,6 +177,24 @@ TEST(FrameNumbers, TypedPixelsComeInPlaceOfThoseOfThePicture) {
     EXPECT_EQ(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), 600);
     EXPECT_EQ(frame.inputResolution, MakeFrame().inputResolution);
     EXPECT_NEAR(GetOutputScale(frame).x, 150, 1e-4);  // pixels for each inch of the picture
+}
+
+TEST(FrameNumbers, ShowThePixelsThatTheFileGets) {
+    FrameNumberContext context = MakeContext();
+    context.lengthUnit = 4;  // pixels
+    context.imageWidth = 5998 / 300.0;
+    context.imageHeight = 3999 / 300.0;
+    for (int typed = 200; typed < 6000; ++typed) {
+        FrameSettings frame = MakeFrame();
+        frame.frameRect = frame.unrotatedRect = {0, 0, context.imageWidth, context.imageHeight};
+        SetFrameNumber(frame, FrameNumber::kOutputWidth, typed, context);
+        ASSERT_EQ(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), typed);
+        ComputeFramePixelArea(frame, frame.frameRect, {1, 1}, {65535, 65535},
+                              FrameScaling::kResolutionAndScale);
+        ASSERT_EQ(frame.outputWidth, typed);
+        ASSERT_EQ(GetFrameNumber(frame, FrameNumber::kOutputHeight, context), frame.outputHeight)
+            << typed;
+    }
 }
 
 TEST(FrameNumbers, KeepTurnedFramesInsideTheImage) {
