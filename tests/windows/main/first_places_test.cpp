@@ -73,12 +73,14 @@ TEST_F(FirstPlaces, LeaveToolsAndPictureFree) {
     constexpr int kDesktopIsSlow = 400;  // ms
     RunSession([](HWND main) {
         ExpectUsualPlaces();
-        // Pages that need more room don't push anything over the picture.
+        // Below pages that need more room there may be none for the panel.
         for (const PalettePage page : {PalettePage::kFrame, PalettePage::kDensitometer}) {
             SelectPaletteTab(page);
             ExpectAllOnScreen();
             ExpectClear(GetControlPalette());
-            ExpectClear(PictureSettingsWindow());
+            EXPECT_FALSE(
+                DoRectsMeet(PlaceOf(GetControlPalette()), PlaceOf(PictureSettingsWindow())))
+                << "\"Open\", \"Process\" and \"Quit\" can't be pressed";
         }
         SelectPaletteTab(PalettePage::kGeneral);
         ExpectUsualPlaces();

@@ -32,32 +32,23 @@ std::vector<PlacedWindow> WindowsBesideTools() {
     return windows;
 }
 
-// Where the palette, or what stands in place of it, lies while it shows its first page. Others need
-// more room and lie over what is below, as long as they are shown.
-bool GetFrameControlsRect(RECT* rect) {
-    if (!GetWindowRect(GetFrameControls(), rect)) return false;
-    if (!IsBasicMode())
-        rect->bottom = std::min(rect->bottom, rect->top + GetShortestPaletteHeight());
-    return true;
-}
-
-// Below the palette where the screen has the room, else in the lower right corner.
+// Below the palette, or what stands in place of it, where the screen has the room. Else in the
+// lower right corner: the palette's buttons are needed more than that part of the picture.
 POINT FindPlaceOfPictureSettings(HWND panel) {
-    RECT controls, now, place;
+    RECT controls, place;
     GetWindowRect(panel, &place);
     const RECT room = GetRoomForWindows(GetMainWindow());
     const int lowest = room.bottom - GetRectHeight(place), title = GetTitleBarHeight(panel);
-    if (!GetFrameControlsRect(&controls) || controls.bottom + title > lowest)
-        return {room.right - GetRectWidth(place), lowest};
-    GetWindowRect(GetFrameControls(), &now);
-    return {controls.left, std::min(now.bottom + title, lowest)};
+    if (GetWindowRect(GetFrameControls(), &controls) && controls.bottom + title <= lowest)
+        return {controls.left, controls.bottom + title};
+    return {room.right - GetRectWidth(place), lowest};
 }
 
 // One that stands below the palette follows it.
 bool IsPlaceOfPictureSettingsChosen(HWND panel) {
     RECT controls, place;
     if (!IsDialogPlaceKnown(DialogPlace::kPictureSettings)) return false;
-    if (!GetWindowRect(panel, &place) || !GetFrameControlsRect(&controls)) return true;
+    if (!GetWindowRect(panel, &place) || !GetWindowRect(GetFrameControls(), &controls)) return true;
     const bool isBelow = place.left == controls.left && place.top >= controls.bottom;
     return !isBelow && !DoRectsMeet(place, controls);
 }
