@@ -8,6 +8,7 @@
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/base/files.h"
@@ -206,6 +207,24 @@ TEST_P(PreviewSession, ResizedFramesKeepALockedOutputSizeAndThePixels) {
         EXPECT_EQ(frame.inputResolution, 150);
     }
     WritableCurrentImage() = {};
+}
+
+// A picture begins with one frame around all of it, which takes the first place that is drawn.
+TEST_P(PreviewSession, DrawnFramesAreSharpenedAlike) {
+    for (const SharpenMode chosen : {SharpenMode::NoFilter, SharpenMode::Grain}) {
+        RECT all;
+        GetClientRect(PreviewItem(), &all);
+        gFrameList.clear();
+        AddFrameAt(all);
+        ChooseSharpenMode(CurrentFrame(), chosen);
+        Drag({{50, 50}, {60, 60}, {150, 150}});
+        ASSERT_EQ(Frames(), std::vector<RECT>{(RECT{50, 50, 150, 150})});
+        const SharpenMode first = GetSharpenMode(CurrentFrame());
+        Drag({{200, 200}, {210, 210}, {300, 300}});
+        const SharpenMode second = GetSharpenMode(CurrentFrame());
+        EXPECT_EQ(second, SharpenMode::AutoSharpen);
+        EXPECT_EQ(first, chosen == SharpenMode::NoFilter ? second : chosen);
+    }
 }
 
 TEST_P(PreviewSession, FramesTurnWithTheMouse) {

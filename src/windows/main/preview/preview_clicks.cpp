@@ -13,6 +13,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/measured_colors.h"
 #include "engine/settings/general_settings.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/session_view.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/services.h"
@@ -51,7 +52,7 @@ void SelectPressedFrame(POINT pressed) {
 }
 
 // A picture begins with one frame around all of it. What is drawn first is the new place of that
-// frame, which keeps its corrections.
+// frame, which keeps its corrections. It is sharpened like all that are drawn after it.
 bool IsFirstPlace(POINT pressed) {
     return gFrameList.size() == 1 && FindFrameAt(pressed).place != FramePlace::kOutside;
 }
@@ -60,9 +61,11 @@ void DrawFrame(POINT pressed) {
     const bool isFirst = IsFirstPlace(pressed);
     DrawNewFrame(pressed);
     if (!isFirst || gFrameList.size() != 2) return;
-    const DoubleRect area = CurrentFrame().frameRect;
+    const FrameSettings drawn = CurrentFrame();
     RemoveHeadFrame(gFrameList);
-    PlaceFrame(CurrentFrame(), area);
+    PlaceFrame(CurrentFrame(), drawn.frameRect);
+    if (GetSharpenMode(CurrentFrame()) == SharpenMode::NoFilter)
+        CopySharpenSettings(drawn, CurrentFrame());
     ShowChangedFrames();
     if (IsBasicMode()) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
