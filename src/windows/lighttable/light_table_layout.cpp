@@ -3,6 +3,7 @@
 
 #include "dialogs/light_table.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
@@ -14,6 +15,19 @@
 
 namespace qm {
 using namespace dialogs::light_table;
+namespace {
+
+// After a memory card was pulled out, its folder is gone, and those of pictures opened from it.
+std::string FindFolderToShow(const std::string& last) {
+    // The program's sample lies among its data, where people have no pictures.
+    const std::string& picture = gCurrentImage.path;
+    const bool isOwnPicture = !picture.empty() && picture != GetSampleImagePath();
+    for (const std::string& folder : {last, isOwnPicture ? RemovePathFileName(picture) : ""})
+        if (folder != "/" && IsFolder(folder)) return folder;
+    return RemovePathFileName(GetPicturesFolder().value_or("/"));
+}
+
+}  // namespace
 
 LightTableLayout LightTableWindow::GetLayout() const {
     const int unit = GetWindowScale(m_window);
@@ -46,14 +60,7 @@ LightTableLayout LightTableWindow::GetLayout() const {
 
 void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& last) {
     LightTableLayout layout = last.value_or(LightTableLayout());
-    // Where a memory card was pulled out, only the uppermost folder was left.
-    if (!last || last->overviewFolder == "/") {
-        // The program's sample lies among its data, where people have no pictures.
-        const std::string& path = gCurrentImage.path;
-        const bool isOwnPicture = !path.empty() && path != GetSampleImagePath();
-        layout.overviewFolder =
-            RemovePathFileName(isOwnPicture ? path : GetPicturesFolder().value_or("/"));
-    }
+    layout.overviewFolder = FindFolderToShow(layout.overviewFolder);
     ApplyLayout(layout);
     if (last) {
         m_overview->SelectNames(ReadOverviewSelection());

@@ -197,12 +197,20 @@ TEST_F(LightTableTest, LeavesFoldersWithoutPicturesAsTheyAre) {
 }
 
 TEST_F(LightTableTest, BeginsAtTheOpenPictureAfterACardWasPulledOut) {
-    DestroyLightTable();
-    LightTableLayout layout = *ReadLightTableLayout();
-    layout.overviewFolder = "/";
-    ASSERT_TRUE(WriteLightTableLayout(layout));
-    ShowLightTable();
-    EXPECT_EQ(GetLightTableWindow()->Overview().GetFolder(), Folder());
+    const std::string pictures = m_home.Folder().File("Pictures");
+    for (const std::string& left : {std::string("/"), m_home.Folder().File("card/DCIM")}) {
+        for (const std::string& open : {Folder(), m_home.Folder().File("card/DCIM")}) {
+            SCOPED_TRACE(left + ", " + open);
+            DestroyLightTable();
+            LightTableLayout layout = *ReadLightTableLayout();
+            layout.overviewFolder = left;
+            ASSERT_TRUE(WriteLightTableLayout(layout));
+            WritableCurrentImage().path = open + "/0.tif";
+            ShowLightTable();
+            EXPECT_EQ(GetLightTableWindow()->Overview().GetFolder(),
+                      open == Folder() ? Folder() : pictures);
+        }
+    }
 }
 
 TEST_F(LightTableTest, PicturesThatChangeStaySelected) {
