@@ -75,7 +75,7 @@ GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
           set.specialCmPoliciesAskMissing, set.specialCmPoliciesAskMismatch,
           set.internalFilmStripOffset, set.internalKodachrome, set.cmsProfileKodachrome,
           set.internalIsInQMSVCMode, set.internalHolderType, set.internalFrameColor,
-          set.internalFindFrameInset, set.currentImage, set.filmBasePairs);
+          set.internalFindFrameInset, set.currentImage, set.filmBasePairs, set.specialAlbumFolder);
     Clear(set.reserved13, set.reserved41, set.reserved99, set.reserved899, set.reserved1166,
           set.reserved1474, set.reserved1778, set.reserved1816, set.reserved1825, set.reserved1904,
           set.reserved1940, set.reserved3654, set.reserved3661, set.reserved3665, set.reserved3940,
@@ -87,7 +87,7 @@ GeneralSettings NormaliseOptionSet(const GeneralSettings& settings) {
           set.reserved5754, set.reserved5842);
     Trim(set.cmsCMYKTab, set.cmsPlugPlayCMYK, set.specialTovekGainCali, set.cmsIndividualProfile,
          set.cmsProfileScanR, set.cmsProfileScanT, set.cmsProfileInternal, set.cmsProfilePrinter,
-         set.generalScratchDisk, set.cmsProfileGrey, set.specialAlbumFolder);
+         set.generalScratchDisk, set.cmsProfileGrey);
     return set;
 }
 
@@ -156,6 +156,8 @@ std::optional<GeneralSettings> LoadOptionSet(const ResourceFile& store, int32_t 
     std::ranges::copy(current.filmBasePairs, settings.filmBasePairs);
     // Batches would begin again with names that files have.
     settings.saveFileSaveFileExtID = current.saveFileSaveFileExtID;
+    // All albums would be out of sight.
+    std::ranges::copy(current.specialAlbumFolder, settings.specialAlbumFolder);
     settings.internalSaveOptRsrcId = id;
     const std::string missing = RepairGeneralSettings(settings, context);
     if (missingProfiles) *missingProfiles = missing;

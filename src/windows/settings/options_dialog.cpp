@@ -290,6 +290,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         GeneralSettings settings = MakeDefaultSettings(context);
         settings.saveFileBatch = gGeneralSettings.saveFileBatch;
         settings.saveFileToFile = gGeneralSettings.saveFileToFile;
+        std::ranges::copy(gGeneralSettings.specialAlbumFolder, settings.specialAlbumFolder);
         RepairGeneralSettings(settings, context);
         WritableGeneralSettings() = settings;
         monitorChoice = settings.cmsInternalToMonitor;

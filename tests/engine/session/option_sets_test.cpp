@@ -38,6 +38,7 @@ TEST_F(OptionSetsTest, ASetIsFoundByWhatBelongsToIt) {
         {"current image", [](GeneralSettings& s) { s.currentImage[84] = 1; }, false},
         {"film base", [](GeneralSettings& s) { s.filmBasePairs[0] = 9; }, false},
         {"behind a text", [](GeneralSettings& s) { s.cmsProfileGrey[200] = 'x'; }, false},
+        {"albums", [](GeneralSettings& s) { StoreText(s.specialAlbumFolder, "/new/"); }, false},
         {"unknown byte", [](GeneralSettings& s) { s.reserved1940[0] = 1; }, false},
         {"unit", [](GeneralSettings& s) { s.generalMeasureUnits = 1; }, true},
         {"text", [](GeneralSettings& s) { s.cmsProfileGrey[1] = 'P'; }, true},
@@ -68,18 +69,21 @@ TEST_F(OptionSetsTest, LoadingBringsUsableSettingsAndKeepsTheImage) {
     stored.generalGammaR = 1.8;
     stored.specialMaxCacheSize = 0;
     StoreText(stored.generalScratchDisk, "/gone/since/then/");
+    StoreText(stored.specialAlbumFolder, "/old albums/");
     stored.currentImage[3] = 9;
     stored.filmBasePairs[0] = 9;
     const int32_t id = SaveOptionSet(m_store, "Old", stored).value();
 
     GeneralSettings current;
     current.currentImage[3] = 5;
+    StoreText(current.specialAlbumFolder, "/albums/");
     std::ranges::copy(kDefaultFilmBase, current.filmBasePairs);
     const auto loaded = LoadOptionSet(m_store, id, current, {});
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->generalGammaR, 1.8);
     EXPECT_EQ(loaded->specialMaxCacheSize, 1);
     EXPECT_NE(LoadText(loaded->generalScratchDisk), "/gone/since/then/");
+    EXPECT_EQ(LoadText(loaded->specialAlbumFolder), "/albums/") << "where the person's albums are";
     EXPECT_EQ(loaded->currentImage[3], 5);
     EXPECT_EQ(std::to_array(loaded->filmBasePairs), kDefaultFilmBase);
     EXPECT_EQ(loaded->internalSaveOptRsrcId, id);

@@ -272,7 +272,9 @@ TEST_F(OptionsDialogTest, CancelLeavesNoTrace) {
     EXPECT_TRUE(StoredPreferences() == stored);
 }
 
-TEST_F(OptionsDialogTest, FactorySettingsLeaveWhatBelongsToThePicture) {
+TEST_F(OptionsDialogTest, FactorySettingsLeaveThePictureAndTheAlbums) {
+    const std::string albums = m_home.Folder().File("my albums/");
+    StoreText(WritableGeneralSettings().specialAlbumFolder, albums);
     CurrentFrame().cloningRecordId = 300;
     CurrentFrame().cloningOn = CurrentFrame().hasOwnName = 1;
     StoreText(CurrentFrame().outputName, "Grandmother");
@@ -283,6 +285,7 @@ TEST_F(OptionsDialogTest, FactorySettingsLeaveWhatBelongsToThePicture) {
         test::ChooseEntry(page, general::kOptionSets, ComboGetCount(page, general::kOptionSets));
         test::ClickItem(dialog, IDOK);
     });
+    EXPECT_EQ(LoadText(gGeneralSettings.specialAlbumFolder), albums);
     EXPECT_EQ(CurrentFrame().cloningRecordId, 300);
     EXPECT_EQ(LoadText(CurrentFrame().outputName), "Grandmother");
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);
