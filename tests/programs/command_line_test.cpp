@@ -218,7 +218,7 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         {"another kind of file", {"--deliver", "o.jpg", order.picture}, 2, "o.jpg: only TIFF"},
         {"missing", {File("none.tif")}, 1, "none.tif"},
         {"a text", {File("text.txt")}, 1, "text.txt"},
-        {"cut off", {File("cut.tif")}, 1, "cut.tif"},
+        {"cut off", {File("cut.tif")}, 1, "cut.tif: General data error. The file is cut off"},
         {"no settings", {"--settings", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no preferences", {"--preferences", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no working profile", {"--preferences", working, order.picture}, 1, "working.xml"},

@@ -19,23 +19,23 @@
 namespace qm {
 namespace {
 
-constexpr int kStoreInUse = 219, kCannotBeSaved = 60303;  // texts
+constexpr int kPreferencesInUse = 219, kPictureInUse = 60308, kCannotBeSaved = 60303;  // texts
 constexpr int kDamaged = 60304, kCannotBeRead = 60306;
 
 std::map<std::string, ResourceFile> gCopies;  // by path
 std::set<int> gTold;                          // both stores of a session may have the same obstacle
 
 // Another run of the program has the store open, it can't be read, or the disk doesn't take it.
-int FindObstacle(const std::string& path) {
+int FindObstacle(const std::string& path, int inUse) {
     const bool exists = static_cast<bool>(OpenFile(path, FileAccess::Read));
-    if (exists && !OpenFileExclusively(path, FileAccess::Read)) return kStoreInUse;
+    if (exists && !OpenFileExclusively(path, FileAccess::Read)) return inUse;
     // A full disk leaves an empty file.
     const std::optional<FileStatus> status = GetFileStatus(path);
     const bool isEmpty = status ? status->isFolder || status->size == 0 : IsMissing(path);
     return isEmpty || ResourceFile().OpenReadOnly(path) ? kCannotBeSaved : kCannotBeRead;
 }
 
-bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
+bool OpenInPrefsFolder(ResourceFile& file, const std::string& name, int inUse) {
     file.Close();
     const std::optional<std::string> folder = CreatePrefsFolder();
     const std::string path = folder.value_or("") + name;
@@ -49,7 +49,7 @@ bool OpenInPrefsFolder(ResourceFile& file, const std::string& name) {
             ShowError(LoadString(kDamaged) + "\n" + path);
         return true;
     }
-    const int obstacle = FindObstacle(path);
+    const int obstacle = FindObstacle(path, inUse);
     file.OpenCopy(path);
     gCopies[path] = file;
     if (gTold.insert(obstacle).second) {
@@ -80,10 +80,12 @@ void ForgetStoreCopies() {
     ForgetDocumentsOfCopies();
 }
 
-bool OpenPreferenceFile() { return OpenInPrefsFolder(gPreferenceFile, GetAppPrefFileName()); }
+bool OpenPreferenceFile() {
+    return OpenInPrefsFolder(gPreferenceFile, GetAppPrefFileName(), kPreferencesInUse);
+}
 
 bool OpenSessionFile(const std::string& deviceName) {
-    return OpenInPrefsFolder(gSessionFile, GetDevicePrefFileName(deviceName));
+    return OpenInPrefsFolder(gSessionFile, GetDevicePrefFileName(deviceName), kPictureInUse);
 }
 
 }  // namespace qm

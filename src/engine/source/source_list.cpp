@@ -5,11 +5,13 @@
 #include <span>
 #include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/renamed_paths.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/session_value.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -243,7 +245,12 @@ ListedImage AddRecentImage(const std::string& path, bool mayAsk) {
     RemoveImages(images, [&](const RecentImage& other) { return other.path == path; });
     NameAfterPicture(image);
     images.push_back(image);
-    if (images != LoadRecentImages() && !StoreRecentImages(images)) return {};
+    if (images != LoadRecentImages() && !StoreRecentImages(images)) {
+        constexpr int kNotListed = 60369;  // text
+        ShowError(ExtractPathFileName(path) + "\n\n" +
+                  TextWithWriteObstacle(kNotListed, gPreferenceFile.Path()));
+        return {};
+    }
     BuildSourceList();
     return {FindEntryByName(image.name), wasListed, store.wasAsked};
 }

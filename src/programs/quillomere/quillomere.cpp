@@ -2,10 +2,12 @@
 // plays the host's part. `--receive` shows what a host gets: each frame becomes a TIFF file.
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <span>
+#include <sstream>
 #include <string>
 #include <string_view>
 
@@ -134,14 +136,19 @@ std::string Deliver(const CommandLine& line) {
            problem.substr(0, problem.rfind('\n'));  // the path stands behind it
 }
 
-// Texts of dialogs have several lines and empty ones.
+// Texts of dialogs have several lines and empty ones. Some begin with a title, which has no stop.
 std::string JoinLines(const std::string& text) {
-    std::string line;
-    for (const char c : text) {
-        const bool isGap = c == '\n' || c == ' ';
-        if (!isGap || (!line.empty() && line.back() != ' ')) line += isGap ? ' ' : c;
+    constexpr std::array<std::string_view, 8> kStops{".", ":", "!", "?", "。", "：", "！", "？"};
+    std::string joined;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
+        line.erase(line.find_last_not_of(' ') + 1);
+        if (line.empty()) continue;
+        const auto endsWith = [&](std::string_view stop) { return joined.ends_with(stop); };
+        if (!joined.empty()) joined += std::ranges::any_of(kStops, endsWith) ? " " : ". ";
+        joined += line;
     }
-    return line;
+    return joined;
 }
 
 }  // namespace

@@ -197,6 +197,16 @@ TEST_F(ImageSourceTest, KeepsTheImageWhenAnotherCannotBeOpened) {
     EXPECT_EQ(ListedNames(), std::vector<std::string>{"one.tif"});
 }
 
+TEST_F(ImageSourceTest, SaysWhyAPictureIsNotOpened) {
+    const std::string path = MakePicture("one.tif");
+    gPreferenceFile.Close();  // as on a full disk
+    const SilentAlerts alerts;
+    EXPECT_FALSE(SourceOpenImage(path, true));
+    EXPECT_EQ(SourceStartSession({}, {.path = path}), SourceStart::kFailed);
+    EXPECT_EQ(alerts.count, 2);
+    EXPECT_TRUE(alerts.last.starts_with("one.tif")) << alerts.last;
+}
+
 // People who are told that a sound picture is damaged may delete it.
 TEST_F(ImageSourceTest, CallsNoPictureDamagedThatItMayNotOpen) {
     if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";

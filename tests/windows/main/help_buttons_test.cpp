@@ -119,6 +119,12 @@ TEST_F(HelpButtons, QuickHelpOpensTheGuideAndAboutAWindow) {
         ASSERT_EQ(opened.size(), 1u);
         EXPECT_TRUE(std::filesystem::exists(opened[0])) << opened[0];
         EXPECT_FALSE(IsWindowVisible(GetDlgItem(window, kIntroductionCommand))) << "no movie";
+        const test::AlertList alerts;
+        test::OpenNothing();
+        test::Click(GetDlgItem(window, kQuickHelpCommand));
+        test::Pump();
+        ASSERT_EQ(alerts.texts.size(), 1u);
+        EXPECT_TRUE(alerts.texts[0].starts_with("No web browser found")) << alerts.texts[0];
 
         int about = 0;
         test::WhenModal([&about](HWND dialog) {

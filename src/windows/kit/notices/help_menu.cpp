@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_table.h"
 #include "platform/base/files.h"
@@ -19,7 +20,7 @@ namespace {
 
 // Texts
 constexpr int kNotFound = 274, kExpectedPath = 62670, kMoreOnTheWeb = 62671;
-constexpr int kNoReader = 521, kNoPlayer = 570;
+constexpr int kNoReader = 521, kNoPlayer = 570, kNoBrowser = 62672;
 
 void ShowWhereToGet(HWND owner, const HelpTopic& topic, const std::string& path) {
     const HelpLink* const link = GetHelpLinkCatalog().FindHelpLink(topic.key);
@@ -34,9 +35,10 @@ void ShowWhereToGet(HWND owner, const HelpTopic& topic, const std::string& path)
 void OpenHelpFile(HWND owner, const HelpTopic& topic) {
     const std::string path = GetHelpLinkCatalog().GetPath(topic.kind, topic.key);
     if (path.empty() || !GetFileStatus(path)) return ShowWhereToGet(owner, topic, path);
-    OpenDocument(path, [path, isGuide = topic.kind == HelpKind::kDocument] {
-        ShowError(FillText(LoadString(isGuide ? kNoReader : kNoPlayer), {path}));
-    });
+    const int missing = topic.kind != HelpKind::kDocument ? kNoPlayer
+                        : HasFileExtension(path, "html")  ? kNoBrowser
+                                                          : kNoReader;
+    OpenDocument(path, [=] { ShowError(FillText(LoadString(missing), {path})); });
 }
 
 struct Entry {
