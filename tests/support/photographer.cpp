@@ -317,16 +317,13 @@ testing::AssertionResult Photographer::HasItsPages() const {
         const LayoutFrame& frame = layout->frames[i];
         const std::string& path = frame.picturePath;
         const auto& [picture, file] = m_placed[i];
-        const bool isTold = !MayBePictureOf(frame, path);
+        const bool isTold = !IsPictureOf(frame, path);
         const bool isIt = !picture.path.empty() && AreSameFile(path, File(picture.path));
         if (isIt && isTold)
             return testing::AssertionFailure() << picture.path << " isn't known on its page";
         if (!isIt && picture.IsKnown())
             return testing::AssertionFailure() << "a page has lost " << picture.path;
-        // Scans can't be told apart.
-        const bool isOther =
-            !frame.timeTaken.empty() && GetFileStatus(path) && ReadWholeFile(path) != file;
-        if (isOther && !isTold)
+        if (!isTold && ReadWholeFile(path) != file)
             return testing::AssertionFailure() << path << " is on the page of another picture";
     }
     return testing::AssertionSuccess();

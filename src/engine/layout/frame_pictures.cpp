@@ -11,7 +11,6 @@
 #include "engine/layout/frames_on_page.h"
 #include "engine/lighttable/albums.h"
 #include "engine/source/picture_identity.h"
-#include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -28,16 +27,15 @@ PictureIdentity IdentityOf(const LayoutFrame& frame) {
     return identity;
 }
 
-// Scans don't say when they were made: one that has changed can't be told from another one.
-bool IsSurelyPictureOf(const LayoutFrame& frame, const PictureIdentity& there) {
-    const PictureIdentity own = IdentityOf(frame);
-    const bool areTimesKnown = !own.taken.empty() && !there.taken.empty();
-    return areTimesKnown ? MayBeOnePicture(own, there) : HaveSameContent(own, there);
+SamePhotograph Compare(const LayoutFrame& frame, const std::string& path) {
+    return ComparePhotographs(IdentityOf(frame), IdentifyPicture(path));
 }
 
-bool IsOtherPicture(const LayoutFrame& frame) {
+// A file that can't be read now isn't another one.
+bool MayBeOtherPicture(const LayoutFrame& frame) {
     const PictureIdentity there = IdentifyPicture(frame.picturePath);
-    return there.sample != 0 && !IsSurelyPictureOf(frame, there);
+    return there.sample != 0 && IsNoted(frame) &&
+           ComparePhotographs(IdentityOf(frame), there) != SamePhotograph::kYes;
 }
 
 // By their samples. A folder of thousands takes minutes on a slow disk.
@@ -95,16 +93,16 @@ void FollowPicture(LayoutFrame& frame, const std::string& path) {
 
 }  // namespace
 
-bool MayBePictureOf(const LayoutFrame& frame, const std::string& path) {
-    return MayBeNotedPicture(IdentityOf(frame), path);
+bool IsPictureOf(const LayoutFrame& frame, const std::string& path) {
+    return Compare(frame, path) == SamePhotograph::kYes;
 }
 
 std::vector<std::string> FindOtherPictures(const PageLayout& layout) {
     std::vector<std::string> paths;
     for (const LayoutFrame& frame : layout.frames) {
         const std::string& path = frame.picturePath;
-        if (frame.IsPicture() && IsNoted(frame) && std::ranges::find(paths, path) == paths.end() &&
-            IsOtherPicture(frame))
+        if (frame.IsPicture() && std::ranges::find(paths, path) == paths.end() &&
+            MayBeOtherPicture(frame))
             paths.push_back(path);
     }
     return paths;
@@ -116,7 +114,7 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
         if (!frame.IsPicture()) continue;
         const std::string path = renamed.Follow(frame.picturePath);
         // Another memory card may have had its picture there.
-        if (path == frame.picturePath || !MayBePictureOf(frame, path)) continue;
+        if (path == frame.picturePath || Compare(frame, path) == SamePhotograph::kNo) continue;
         FollowPicture(frame, path);
         hasMoved = true;
     }
@@ -130,8 +128,7 @@ void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) 
         std::vector<std::string> folders = FoldersOf(frame);
         folders.push_back(documentFolder);
         for (const std::string& folder : folders) {
-            const PictureIdentity there = IdentifyPicture(folder + name);
-            if (folder.empty() || there.sample == 0 || !IsSurelyPictureOf(frame, there)) continue;
+            if (folder.empty() || !IsPictureOf(frame, folder + name)) continue;
             FollowPicture(frame, folder + name);
             break;
         }
@@ -142,7 +139,7 @@ void FindRenamedPictures(PageLayout& layout) {
     std::map<std::string, std::map<uint64_t, std::string>> samples;
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || frame.pixelSample == 0) continue;
-        if (!IsMissing(frame.picturePath) && MayBePictureOf(frame, frame.picturePath)) continue;
+        if (IsPictureOf(frame, frame.picturePath)) continue;
         for (const std::string& folder : FoldersOf(frame)) {
             const auto [paths, isNew] = samples.try_emplace(folder);
             if (isNew && !folder.empty()) paths->second = SampleFiles(folder);

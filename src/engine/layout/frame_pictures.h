@@ -10,9 +10,8 @@
 
 namespace qm {
 
-// Whether the file may be the picture that was put into the frame. Scans don't say when they were
-// made, and one counts as changed.
-bool MayBePictureOf(const LayoutFrame& frame, const std::string& path);
+// Whether the file is the picture that was put into the frame, as far as anybody can know.
+bool IsPictureOf(const LayoutFrame& frame, const std::string& path);
 // The paths at which other pictures are now, or may be, each once.
 std::vector<std::string> FindOtherPictures(const PageLayout& layout);
 

@@ -15,7 +15,6 @@ enum LayoutText {
     kDeleteFilledPageText = 3123,
     kFramesOutsideText = 3120,
     kNoSpaceText = 3121,
-    kOtherPicturesText = 62705,  // %s
     kLargerPaperText = 62718,
     kApplyToAllPagesText = 61920,
     kDeleteTemplateText = 61921,   // %s

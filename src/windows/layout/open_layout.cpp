@@ -6,9 +6,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
-#include "engine/base/text/text_with_files.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
@@ -20,6 +18,7 @@
 #include "engine/source/picture_identity.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/layout/layout_texts.h"
 #include "windows/print/page_drawing.h"
 #include "windows/print/printer_settings.h"
@@ -237,8 +236,7 @@ bool OpenLayout::ConfirmPictures() {
     FollowFiles();
     const std::vector<std::string> others = FindOtherPictures(layout);
     if (others.empty()) return true;
-    const std::string question = FillText(LoadString(kOtherPicturesText), {ListFiles(others)});
-    if (!Confirm(window, question)) return false;
+    if (!MayUseChangedPictures(window, others)) return false;
     for (LayoutFrame& frame : layout.frames) {
         if (std::ranges::find(others, frame.picturePath) != others.end()) NotePicture(frame);
     }

@@ -605,6 +605,7 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     FrameSettings& frame = job.entries[0].Frame();
     frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = {0, 0, 2000 / 300.0, 5};
     job.entries[0].settings.preferences.picture = {};  // placed on the new one
+    TakeChangedPictures({File("first.tif")}, job);
     plan = PlanJob(job, {0, 2}, true);
     for (const PlannedFile& file : plan) std::filesystem::remove(file.path);
     test::Canceller canceller(2);
@@ -1017,6 +1018,38 @@ TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     EXPECT_EQ(run(), std::pair(JobStatus::kFailed, JobStatus::kFailed));
     PutOnCard("2026:12:27 08:00:01");
     EXPECT_EQ(run(), std::pair(JobStatus::kDone, JobStatus::kDone));
+}
+
+// Scans don't say when they were made, so nobody can know an edited one from the next of its name.
+TEST_F(JobRunTest, WritesAChangedScanOnlyForAPersonWhoWantsItAsItIsNow) {
+    for (const JobEntryKind kind : {JobEntryKind::kFile, JobEntryKind::kDroppedFile}) {
+        Write("first.tif", 200, 100, 60);
+        Open("first.tif");
+        Job job = MakeJob();
+        AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile)).kind = kind;
+        Open("second.tif");
+        AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+        ASSERT_TRUE(RunJobEntries(job, PlanJob(job, {0, 1})));
+        EXPECT_EQ(FindChangedPictures(job, {0, 1}), std::vector<std::string>());
+        job.output.options.counterOffset = 0;
+        const std::vector<PlannedFile> plan = PlanJob(job, {0, 1}, true);
+        const std::string finished = test::ReadUndated(plan[0].path);
+
+        Write("first.tif", 200, 100, 90);
+        const std::vector<std::string> changed = FindChangedPictures(job, {0, 1});
+        EXPECT_EQ(changed, std::vector{File("first.tif")});
+        EXPECT_EQ(EntriesOf(PlanWithout(changed, job, plan)), EntryChoice{1});
+        RunJobEntries(job, plan);
+        EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed) << "nobody was asked";
+        EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone);
+        EXPECT_TRUE(test::ReadUndated(plan[0].path) == finished);
+
+        TakeChangedPictures(changed, job);
+        EXPECT_EQ(FindChangedPictures(job, {0, 1}), std::vector<std::string>());
+        RunJobEntries(job, plan);
+        EXPECT_EQ(job.entries[0].Status(), JobStatus::kDone);
+        EXPECT_FALSE(test::ReadUndated(plan[0].path) == finished);
+    }
 }
 
 TEST_F(JobRunTest, TellsFilesThatWereMadeOfOtherPhotographs) {

@@ -9,6 +9,7 @@
 #include "dialogs/layout_panel.h"
 #include "dialogs/layout_templates_page.h"
 #include "dialogs/page_window.h"
+#include "engine/base/files/file_names.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/layout/frame_pictures.h"
@@ -650,7 +651,7 @@ TEST_F(PageWindowTest, AsksBeforeItPrintsOtherPicturesOfTheSameNames) {
         m_open->LoadLast();
         test::AnswerAlert(IDNO);
         EXPECT_FALSE(m_open->ConfirmPictures());
-        EXPECT_NE(test::LastAlert().find(m_picture), std::string::npos);
+        EXPECT_TRUE(test::LastAlert().ends_with("\n" + ExtractPathFileName(m_picture)));
         test::AnswerAlert(IDYES);
         EXPECT_TRUE(m_open->ConfirmPictures());
         EXPECT_TRUE(m_open->ConfirmPictures()) << "asked once for each card";

@@ -622,6 +622,49 @@ TEST_F(JobWindowTest, ReplacesNoFileWhenEnterIsPressedInAHurry) {
     });
 }
 
+// Scanning programs begin their numbers anew: the next day's originals would replace the finished
+// files of the first day's.
+TEST_F(JobWindowTest, AsksBeforeItTakesTheNextScanOfANameForItsOwn) {
+    const std::string folder = m_home.Folder().File("out");
+    const std::vector<std::string> scans{m_home.Folder().File("Scan1.tif"),
+                                         m_home.Folder().File("Scan2.tif")};
+    const auto scan = [&](const std::string& path, uint8_t level) {
+        test::WriteTaggedPicture(path, {}, 60, 40, std::vector<uint8_t>(60 * 40, level));
+    };
+    std::filesystem::create_directory(folder);
+    for (const std::string& path : scans) scan(path, 100);
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = scans}, *gJob));
+        for (JobEntry& entry : gJob->entries) entry.settings.extras.adjusts = 0;
+        gJob->output.path = folder + "/Pict";
+        Press(kStart);
+        const std::string first = folder + "/" + ListFolder(folder).front().name;
+        const auto finished = ReadWholeFile(first);
+        for (const FolderEntry& file : ListFolder(folder)) {
+            if (folder + "/" + file.name != first)
+                std::filesystem::remove(folder + "/" + file.name);
+        }
+        const auto startAgain = [&](int answer) {
+            for (JobEntry& entry : gJob->entries) entry.settings.status = JobStatus::kWaiting;
+            test::AnswerAlert(answer);
+            Press(kStart);
+            EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kDone);
+            return gJob->entries[0].Status();
+        };
+        scan(scans[0], 200);
+        EXPECT_EQ(startAgain(IDNO), JobStatus::kWaiting);
+        EXPECT_TRUE(test::LastAlert().ends_with("\nScan1.tif")) << test::LastAlert();
+        EXPECT_TRUE(ReadWholeFile(first) == finished);
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directory(folder);
+        EXPECT_EQ(startAgain(IDYES), JobStatus::kDone);
+        EXPECT_EQ(ListFolder(folder).size(), 2);
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, TellsADamagedJobFromOneThatCannotBeReadNow) {
     RunSession([&](HWND) {
         OpenWithEntries();

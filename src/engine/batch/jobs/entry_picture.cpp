@@ -12,8 +12,6 @@
 #include "engine/session/frame_numbers.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
-#include "engine/source/picture_identity.h"
-#include "engine/source/picture_stores.h"
 
 namespace qm {
 namespace {
@@ -38,22 +36,9 @@ void NoteExtent(const CurrentImage& image, JobPreferences& preferences) {
     preferences.isPhotograph = picture.isPhotograph;
 }
 
-// Older jobs know no time, like scans.
-PictureIdentity ReadPhotograph(const JobEntry& entry) {
-    const JobPreferences& preferences = entry.settings.preferences;
-    PictureIdentity photograph;
-    photograph.sample = std::bit_cast<uint64_t>(preferences.pixelSample);
-    photograph.taken = LoadText(preferences.timeTaken);
-    // With a time it is known however much it was retouched.
-    if (photograph.taken.empty()) photograph.look = GetLookOfDroppedFile(entry);
-    return photograph;
-}
-
-// Another program may crop or turn it, and then it is still wanted as a whole. A scan of another
-// size may be the next one of its name.
+// Another program may crop or turn it, and then it is still wanted as a whole.
 bool IsWholePhotograph(const JobEntry& entry) {
     return entry.kind == JobEntryKind::kDroppedFile &&
-           entry.settings.preferences.timeTaken[0] != 0 &&
            IsAroundWhole(entry.Frame(), ReadFramedPicture(entry));
 }
 
@@ -88,8 +73,17 @@ bool StandsAsItsFile(const JobEntry& entry) {
     return entry.settings.preferences.turnOfFile == StoreTurn(GetFrameOrientation(entry.Frame()));
 }
 
-bool MayBePhotographOf(const JobEntry& entry, const std::string& path) {
-    return MayBeNotedPicture(ReadPhotograph(entry), path);
+SamePhotograph ComparePhotographs(const JobEntry& entry, const PictureIdentity& now) {
+    const JobPreferences& preferences = entry.settings.preferences;
+    const PictureIdentity noted{.taken = LoadText(preferences.timeTaken),
+                                .sample = std::bit_cast<uint64_t>(preferences.pixelSample)};
+    return noted == PictureIdentity() ? SamePhotograph::kYes : ComparePhotographs(noted, now);
+}
+
+void TakePhotographAsItIs(JobEntry& entry) {
+    NotePhotograph(IdentifyPicture(entry.path), entry.settings.preferences);
+    // Small pictures of whole files are made anew.
+    if (entry.kind == JobEntryKind::kDroppedFile) entry.thumbnail = entry.corrected = nullptr;
 }
 
 void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now) {
@@ -100,7 +94,8 @@ void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now) {
 
 bool FitToCurrentImage(JobEntry& entry) {
     if (!entry.HasFile()) return true;  // made for whatever is open
-    if (!MayBePhotographOf(entry, gCurrentImage.path)) return false;
+    const PictureIdentity now = IdentifyPicture(gCurrentImage.path);
+    if (ComparePhotographs(entry, now) != SamePhotograph::kYes) return false;
     const FramedPicture before = ReadFramedPicture(entry);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {

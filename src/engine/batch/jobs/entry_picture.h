@@ -6,6 +6,7 @@
 
 #include "engine/batch/jobs/job_entry.h"
 #include "engine/frames/stored_work.h"
+#include "engine/source/picture_identity.h"
 
 namespace qm {
 
@@ -18,8 +19,11 @@ void NoteUnopenedPicture(JobEntry& entry);
 FramedPicture ReadFramedPicture(const JobEntry& entry);
 // Whether nobody has turned it by hand. False when nobody knows.
 bool StandsAsItsFile(const JobEntry& entry);
-// Whether the file may be the photograph that the entry's frame was made for, and not a namesake.
-bool MayBePhotographOf(const JobEntry& entry, const std::string& path);
+// Whether a file is the photograph that the entry's frame was made for, and not a namesake. Yes
+// where nobody has noted it, as in jobs of earlier versions.
+SamePhotograph ComparePhotographs(const JobEntry& entry, const PictureIdentity& now);
+// For a person who wants the file at the entry's path as it is now.
+void TakePhotographAsItIs(JobEntry& entry);
 
 // Another program may have noted a turn in the file since: `now` is what it says. An entry that
 // somebody has turned in another way stays as it is.

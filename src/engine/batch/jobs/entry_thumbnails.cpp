@@ -21,7 +21,6 @@
 #include "engine/session/frame_thumbnail.h"
 #include "engine/session/lent_session.h"
 #include "engine/source/current_image.h"
-#include "engine/source/picture_look.h"
 
 namespace qm {
 namespace {
@@ -137,14 +136,6 @@ void RenderThumbnailFromPreview(JobEntry& entry) {
 void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry) {
     entry.thumbnail = Share(Turn(picture, GetFrameOrientation(entry.Frame())));
     entry.corrected = nullptr;
-}
-
-PictureLook GetLookOfDroppedFile(const JobEntry& entry) {
-    if (entry.kind != JobEntryKind::kDroppedFile || !entry.thumbnail) return {};
-    const FramedPicture picture = ReadFramedPicture(entry);
-    const Orientation upright = GetFrameOrientation(entry.Frame());
-    return MakePictureLook(Turn(*entry.thumbnail, InverseOrientation(upright)),
-                           {picture.width, picture.height});
 }
 
 void ReorientThumbnail(Orientation before, JobEntry& entry) {

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/batch/jobs/job_entry.h"
-#include "engine/frames/picture_record.h"
 
 namespace qm {
 
@@ -14,9 +13,6 @@ namespace qm {
 void RenderThumbnailFromPreview(JobEntry& entry);
 // The uncorrected one, of a whole picture as it lies in its file. It stands as the frame says.
 void TakeFileThumbnail(const PackedDib& picture, JobEntry& entry);
-// How the whole picture of a dropped file looks that nobody has edited. Empty for other entries,
-// and before there is a thumbnail.
-PictureLook GetLookOfDroppedFile(const JobEntry& entry);
 // After its frame was turned or mirrored in another way than `before`.
 void ReorientThumbnail(Orientation before, JobEntry& entry);
 // With its thumbnails. It waits to be written again.

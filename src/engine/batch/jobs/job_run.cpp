@@ -12,6 +12,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
+#include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/output_names.h"
 #include "engine/batch/save_frames.h"
@@ -118,6 +119,10 @@ std::string WriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file,
     }
 }
 
+bool Contains(const std::vector<std::string>& paths, const std::string& path) {
+    return std::ranges::find(paths, path) != paths.end();
+}
+
 bool IsDeepJpeg(const PlannedFile& file, const JobEntry& entry) {
     if (file.type != OutputType::Jpeg || entry.Frame().bitsPerChannel <= 8) return false;
     if (!entry.HasFile()) return gCurrentImage.isDeep;
@@ -169,6 +174,40 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool
     return plan;
 }
 
+EntryChoice EntriesOf(const std::vector<PlannedFile>& plan) {
+    EntryChoice entries;
+    for (const PlannedFile& file : plan) entries.push_back(file.entry);
+    return entries;
+}
+
+std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries) {
+    std::vector<std::string> changed;
+    for (const size_t place : entries) {
+        const JobEntry& entry = job.entries[place];
+        if (!entry.HasFile() || Contains(changed, entry.path)) continue;
+        const PictureIdentity now = IdentifyPicture(entry.path);
+        // The run tells about files that can't be read.
+        if (now.sample != 0 && ComparePhotographs(entry, now) == SamePhotograph::kUnknown)
+            changed.push_back(entry.path);
+    }
+    return changed;
+}
+
+void TakeChangedPictures(const std::vector<std::string>& changed, Job& job) {
+    for (JobEntry& entry : job.entries) {
+        if (!entry.HasFile() || !Contains(changed, entry.path)) continue;
+        TakePhotographAsItIs(entry);
+        job.isModified = true;
+    }
+}
+
+std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, const Job& job,
+                                     const std::vector<PlannedFile>& plan) {
+    EntryChoice others = EntriesOf(plan);
+    std::erase_if(others, [&](size_t entry) { return Contains(changed, job.entries[entry].path); });
+    return PlanJob(job, others, true);
+}
+
 std::string PreviewJobFileName(const Job& job) {
     // Frames with names of their own don't use the job's.
     if (!job.entries.empty()) return ExtractPathFileName(PlanJob(job, {0}, true).front().path);
@@ -206,7 +245,8 @@ std::vector<std::string> FindReplacedPhotographs(const Job& job,
         const PictureIdentity old = IdentifyPicture(file.path);
         const PictureIdentity source =
             IdentifyPicture(entry.HasFile() ? entry.path : gCurrentImage.path);
-        if (hasDate(old) && hasDate(source) && !MayBeOnePicture(old, source))
+        if (hasDate(old) && hasDate(source) &&
+            ComparePhotographs(old, source) == SamePhotograph::kNo)
             replaced.push_back(file.path);
     }
     return replaced;

@@ -30,8 +30,18 @@ EntryChoice ChooseAllEntries(const Job& job);
 inline bool IsToBeWritten(const JobEntry& entry) { return entry.Status() != JobStatus::kDone; }
 // The files of the chosen entries that are still to be written, or with `again` of all chosen ones.
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again = false);
+EntryChoice EntriesOf(const std::vector<PlannedFile>& plan);
 // What the first file is called, for people who choose an output.
 std::string PreviewJobFileName(const Job& job);
+
+// Pictures that were edited since they were put into the job, or others that have got their names:
+// nobody can know, so the person is asked. Each once.
+std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries);
+// They are wanted as they are now, by all entries.
+void TakeChangedPictures(const std::vector<std::string>& changed, Job& job);
+// They aren't: their entries go on waiting, and the others are planned without them.
+std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, const Job& job,
+                                     const std::vector<PlannedFile>& plan);
 
 struct JobProblems {
     int obstacle = 0;             // one of those of the plan

@@ -78,6 +78,11 @@ const UseSource kJobFrames([](unsigned places, const UseVisit& visit) {
     return VisitEntries([&](const JobEntry& entry) { visit({.frame = &entry.Frame()}); });
 });
 
+// Where nobody can know, the person is asked before the job runs.
+bool IsOtherPhotograph(const JobEntry& entry, const std::string& path) {
+    return ComparePhotographs(entry, IdentifyPicture(path)) == SamePhotograph::kNo;
+}
+
 // A file that is named after its picture must show whom that name means now.
 void MoveEntry(JobEntry& entry, const std::string& path) {
     const std::string name = entry.OwnName();
@@ -94,7 +99,7 @@ bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed)
         const std::string path = renamed.Follow(entry.path);
         // Another memory card may have had its picture there.
         const bool isSame =
-            path == entry.path || path.size() > kLongestJobPath || !MayBePhotographOf(entry, path);
+            path == entry.path || path.size() > kLongestJobPath || IsOtherPhotograph(entry, path);
         if (isSame) continue;
         MoveEntry(entry, path);
         hasMoved = true;
@@ -103,7 +108,7 @@ bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed)
 }
 
 bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
-    if (!MayBePhotographOf(entry, picture.path)) return false;
+    if (IsOtherPhotograph(entry, picture.path)) return false;
     // What another program has noted in the file came first.
     CurrentImage file;
     if (DescribeImageFile(picture.path, file, ReadDepth::kQuick) == kNoImageError)
@@ -162,7 +167,7 @@ class PictureFinder {
         if (const auto moved = m_moved.find(pieces.folder); moved != m_moved.end()) {
             const std::string path = moved->second + name;
             if (path.size() <= kLongestJobPath && GetFileStatus(path) &&
-                MayBePhotographOf(entry, path)) {
+                !IsOtherPhotograph(entry, path)) {
                 Move(entry, path);
                 return true;
             }

@@ -7,6 +7,7 @@
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
+#include "engine/batch/jobs/job_run.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
@@ -23,6 +24,7 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/main_window_rest.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/tone/pipette_window.h"
 
 namespace qm {
@@ -123,6 +125,9 @@ bool StartEditingEntry(size_t index) {
     const bool isNumbered = !entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture;
     if (isNumbered) return false;
     if (gEditing && !AskToWriteBack()) return false;
+    const std::vector<std::string> changed = FindChangedPictures(*gJob, {index});
+    if (!changed.empty() && MayUseChangedPictures(GetJobWindow(), changed))
+        TakeChangedPictures(changed, *gJob);
     std::unique_ptr<LentSession> newLoan;
     if (!gEditing) newLoan = std::make_unique<LentSession>(LentSession::kShown);
     bool isSamePicture = true;

@@ -1,5 +1,8 @@
 #include "windows/batch/jobs/job_run_check.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_with_files.h"
@@ -7,6 +10,7 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/trash.h"
 
 namespace qm {
 namespace {
@@ -25,6 +29,18 @@ bool AskForTiff(HWND owner, int obstacle) {
 }
 
 }  // namespace
+
+void AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
+    std::vector<std::string> changed;
+    for (const auto& [job, plan] : jobs)
+        std::ranges::move(FindChangedPictures(job, EntriesOf(plan)), std::back_inserter(changed));
+    if (changed.empty()) return;
+    const bool areWanted = MayUseChangedPictures(owner, changed);
+    for (const auto& [job, plan] : jobs) {
+        if (areWanted) TakeChangedPictures(changed, job);
+        if (!areWanted) plan = PlanWithout(changed, job, plan);
+    }
+}
 
 bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
     if (problems.isDiskAway) {

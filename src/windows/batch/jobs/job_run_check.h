@@ -9,6 +9,14 @@
 
 namespace qm {
 
+// Asks once about all pictures of these jobs that may be others by now. Those that aren't wanted
+// leave the plans.
+struct PlannedJob {
+    Job& job;
+    std::vector<PlannedFile>& plan;
+};
+void AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs);
+
 // False when the run must not begin.
 bool ConfirmJobRun(HWND owner, const JobProblems& problems);
 

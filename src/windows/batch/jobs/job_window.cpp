@@ -523,12 +523,13 @@ void JobWindow::FollowSelection() {
 
 void JobWindow::Start() {
     if (!IsIdle()) return;
-    const std::vector<PlannedFile> plan = PlanJob(*gJob, ChosenEntries());
+    std::vector<PlannedFile> plan = PlanJob(*gJob, ChosenEntries());
     if (plan.empty()) {
         const int text = Selection().empty() ? kAllHaveRun : kSelectedHaveRun;
         return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
-    if (!ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
+    AskAboutChangedPictures(m_window, {{*gJob, plan}});
+    if (plan.empty() || !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
         !MayReplacePhotographs(m_window, FindReplacedPhotographs(*gJob, plan))) {
         return;
     }

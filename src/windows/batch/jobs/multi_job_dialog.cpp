@@ -35,12 +35,12 @@ namespace {
 
 constexpr int kSameFiles = 151, kAllHaveRun = 62493;  // texts
 
-struct PlannedJob {
+struct OpenedJob {
     Job job;
     std::vector<PlannedFile> plan;
 };
 
-JobProblems FindProblems(const std::vector<PlannedJob>& jobs) {
+JobProblems FindProblems(const std::vector<OpenedJob>& jobs) {
     JobProblems all;
     for (const auto& [job, ownPlan] : jobs) {
         const JobProblems own = FindJobProblems(job, ownPlan);
@@ -55,9 +55,9 @@ JobProblems FindProblems(const std::vector<PlannedJob>& jobs) {
     return all;
 }
 
-bool HaveSameFiles(const std::vector<PlannedJob>& jobs) {
+bool HaveSameFiles(const std::vector<OpenedJob>& jobs) {
     std::set<std::wstring> paths;
-    for (const PlannedJob& job : jobs) {
+    for (const OpenedJob& job : jobs) {
         std::set<std::wstring> own;
         for (const PlannedFile& file : job.plan) {
             for (const std::string& path : GetPathsOf(file)) own.insert(FoldName(path));
@@ -131,9 +131,13 @@ class MultiJobDialog : public DialogPanelBase {
         const ScopedValue running(m_isRunning, true);
         ShowButtons();
         SetProgressAborted(false);
-        std::vector<PlannedJob> jobs = OpenJobs(names);
+        std::vector<OpenedJob> jobs = OpenJobs(names);
+        if (jobs.empty() || HaveAllRun(jobs)) return;
+        std::vector<PlannedJob> planned;
+        for (auto& [job, plan] : jobs) planned.push_back({job, plan});
+        AskAboutChangedPictures(m_window, planned);
         const bool sharesFiles = HaveSameFiles(jobs);
-        if (jobs.empty() || !MayRun(jobs, sharesFiles)) return;
+        if (!MayRun(jobs, sharesFiles)) return;
         SetHelpLine("");
         for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i], sharesFiles); ++i) {
             RemoveFromSelection(m_window, kJobs, lines[i]);
@@ -145,11 +149,12 @@ class MultiJobDialog : public DialogPanelBase {
     }
 
     // Nothing when one of them can't be opened.
-    std::vector<PlannedJob> OpenJobs(const std::vector<std::string>& names) {
-        std::vector<PlannedJob> jobs;
+    std::vector<OpenedJob> OpenJobs(const std::vector<std::string>& names) {
+        std::vector<OpenedJob> jobs;
         for (const std::string& name : names) {
             if (!Open(name)) return {};
-            jobs.push_back({*gJob, Plan()});
+            jobs.push_back({*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob),
+                                           IsItemChecked(m_window, kResetsStatus))});
         }
         return jobs;
     }
@@ -160,20 +165,20 @@ class MultiJobDialog : public DialogPanelBase {
         ShowJob(std::move(job));
         return true;
     }
-    std::vector<PlannedFile> Plan() const {
-        return PlanJob(*gJob, ChooseAllEntries(*gJob), IsItemChecked(m_window, kResetsStatus));
+
+    bool HaveAllRun(const std::vector<OpenedJob>& jobs) {
+        if (std::ranges::any_of(jobs, [](const OpenedJob& job) { return !job.plan.empty(); }))
+            return false;
+        ShowNothingToRun(m_window, kAllHaveRun, GetItemText(m_window, kResetsStatus));
+        return true;
     }
 
     // Everything that a person must decide is asked before the first file is written, each question
     // once.
-    bool MayRun(const std::vector<PlannedJob>& jobs, bool sharesFiles) {
-        if (std::ranges::all_of(jobs, [](const PlannedJob& job) { return job.plan.empty(); })) {
-            ShowNothingToRun(m_window, kAllHaveRun, GetItemText(m_window, kResetsStatus));
-            return false;
-        }
+    bool MayRun(const std::vector<OpenedJob>& jobs, bool sharesFiles) {
         if (!ConfirmJobRun(m_window, FindProblems(jobs))) return false;
         if (std::ranges::any_of(
-                jobs, [](const PlannedJob& job) { return HasDeepJpegs(job.job, job.plan); }))
+                jobs, [](const OpenedJob& job) { return HasDeepJpegs(job.job, job.plan); }))
             ShowDeepJpegNotice();
         std::vector<std::string> photographs;
         for (const auto& [job, plan] : jobs) {
@@ -184,11 +189,12 @@ class MultiJobDialog : public DialogPanelBase {
                (!sharesFiles || Confirm(kSameFiles));
     }
 
-    bool RunOne(const PlannedJob& planned, bool sharesFiles) {
+    bool RunOne(const OpenedJob& planned, bool sharesFiles) {
         const std::string& name = planned.job.name;
         ShowJob(planned.job);
         // In albums, what an earlier job has written keeps its name.
-        const std::vector<PlannedFile> plan = sharesFiles ? Plan() : planned.plan;
+        const std::vector<PlannedFile> plan =
+            sharesFiles ? PlanJob(*gJob, EntriesOf(planned.plan), true) : planned.plan;
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
         // What became of the entries isn't worth the changes that another run has saved.

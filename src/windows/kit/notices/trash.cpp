@@ -16,7 +16,8 @@
 namespace qm {
 namespace {
 
-constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905;
+constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905,
+              kChangedPictures = 61910;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -69,6 +70,10 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 
 bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths) {
     return paths.empty() || AskAboutFiles(owner, kOtherPhotographs, paths);
+}
+
+bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths) {
+    return paths.empty() || AskAboutFiles(owner, kChangedPictures, paths);
 }
 
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,

@@ -22,6 +22,10 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 // any.
 bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths);
 
+// Where nobody can know whether pictures were edited or others have got their names since a person
+// chose them for a job or a page: whether they are wanted as they are now. True without any.
+bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths);
+
 // After copying or moving: warns of files that couldn't be brought into the folder, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);
