@@ -277,6 +277,13 @@ void Photographer::CopyOnLightTable(const std::string& from, const std::string& 
     Show("copy " + from + " to " + to);
 }
 
+void Photographer::CopyElsewhere(const std::string& from, const std::string& to) {
+    std::filesystem::create_directories(std::filesystem::path(File(to)).parent_path());
+    std::filesystem::copy_file(File(from), File(to));
+    m_work[to] = m_work[from];
+    Show("elsewhere: copy " + from + " to " + to);
+}
+
 void Photographer::Delete(const std::string& path) {
     Show("delete " + path);
     std::filesystem::remove_all(File(path));

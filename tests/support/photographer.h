@@ -61,6 +61,7 @@ class Photographer : private SessionView {
                             const std::string& folder = {});
     // Her work goes along, and each of them has its own from then on.
     void CopyOnLightTable(const std::string& from, const std::string& to);
+    void CopyElsewhere(const std::string& from, const std::string& to);
     void Delete(const std::string& path);
     // By half, so that nobody sees it by the size.
     void TurnOnLightTable(const std::string& path);

@@ -168,9 +168,10 @@ OpenedStore TakePictureStore(const std::string& path, std::span<const std::strin
     const std::vector<KnownStore> stores = ReadStores();
     const FoundStore found = FindStore(stores, picture);
     const bool wasAsked = mayAsk && found.finding == Finding::kUnknown;
-    const bool isIts = wasAsked ? TheSessionView().KeepsFrames(path)
-                                : found.finding != Finding::kCopied &&
-                                      found.finding != Finding::kUnknown && found.store;
+    const bool isIts = wasAsked
+                           ? TheSessionView().KeepsFrames(path)
+                           : found.finding == Finding::kOwn || found.finding == Finding::kMoved ||
+                                 found.finding == Finding::kEdited;
     if (isIts) {
         WithStore(found.store->name,
                   [&](ResourceFile& store) { return NotePicture(store, picture); });

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cmath>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
@@ -17,18 +16,12 @@
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
 #include "engine/batch/companion_files.h"
-#include "engine/batch/jobs/entry_session.h"
-#include "engine/batch/jobs/entry_thumbnails.h"
-#include "engine/batch/jobs/job_run.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/film/film_stores.h"
-#include "engine/formats/file_thumbnail.h"
 #include "engine/frames/mask_drawing.h"
 #include "engine/frames/stored_work.h"
-#include "engine/layout/frame_pictures.h"
-#include "engine/layout/layout_records.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/picture_copier.h"
+#include "engine/preview/preview.h"
 #include "engine/settings/resource_content.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_stores.h"
@@ -36,7 +29,6 @@
 #include "support/alert_list.h"
 #include "support/photographer.h"
 #include "support/small_files.h"
-#include "support/tagged_picture.h"
 
 namespace qm {
 namespace {
@@ -491,6 +483,19 @@ TEST(WorkStays, AnOriginalThatWasSetAsideKeepsItsFrames) {
     }
 }
 
+// The main window says so, and shows the preview anew.
+TEST(WorkStays, NobodyIsAskedAboutAScanThatWasEditedWhileItWasOpen) {
+    Photographer person;
+    person.TakePicture("scans/Scan1.tif");
+    ASSERT_TRUE(person.Open("scans/Scan1.tif"));
+    person.MakeFrame();
+    person.EditElsewhere("scans/Scan1.tif");
+    ShowPreview({});
+    ASSERT_TRUE(person.Open("scans/Scan1.tif"));
+    EXPECT_EQ(gFrameList.size(), 2u);
+    EXPECT_EQ(person.Questions(), 0);
+}
+
 // Albums are filled on a thread of their own while the person goes on.
 TEST(WorkStays, CopiesOnOtherThreadsLeaveTheOpenStoreAlone) {
     Photographer person;
@@ -715,7 +720,7 @@ void Days::CopyPicture() {
     const std::string to = ChoosePath(from.find("scan") != std::string::npos);
     if (from.empty() || to.empty() || to.starts_with("card/")) return;
     m_copied.insert(ReadWholeFile(m_person.File(from)));
-    m_person.CopyOnLightTable(from, to);
+    Choose(2) == 0 ? m_person.CopyOnLightTable(from, to) : m_person.CopyElsewhere(from, to);
 }
 
 void Days::DrawMask() {
@@ -810,7 +815,7 @@ TEST(WorkStays, WhateverAPersonDoesForDays) {
         {"take the disk away and bring it back", &Days::TakeDiskAway},
         {"change cards", &Days::ChangeCards},
         {"delete a picture", &Days::DeletePicture},
-        {"copy a picture on the light table", &Days::CopyPicture},
+        {"copy a picture", &Days::CopyPicture},
         {"draw a mask", &Days::DrawMask},
         {"use an old mask", &Days::UseOldMask},
         {"invert a mask", &Days::InvertMask},
