@@ -15,27 +15,17 @@ namespace {
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
 constexpr FourCharCode kAnswerType = MakeFourCharCode("FPrA");
 constexpr int32_t kAnswerId = 128;
+constexpr int32_t kPathId = 129, kPhotographId = 130;
+// Of earlier versions, which noted more.
 constexpr FourCharCode kLookType = MakeFourCharCode("FLok");
-constexpr int32_t kLookId = 128;
-constexpr int32_t kPathId = 129, kPhotographId = 130, kFormerPathId = 131;
+constexpr int32_t kFormerPathId = 131;
 
 struct Photograph {
-    int64_t size = 0;
+    std::array<uint8_t, 8> reserved{};
     uint64_t sample = 0;
     std::array<char, 48> taken{};  // ends with NUL
 };
 static_assert(sizeof(Photograph) == 64);
-static_assert(sizeof(PictureLook) == 2312);  // as it is stored
-
-std::string ReadPath(const ResourceFile& store, int32_t id) {
-    const auto path = ViewResource(store, kPictureType, id);
-    return path ? std::string(path->begin(), path->end()) : std::string();
-}
-
-bool StorePath(ResourceFile& store, int32_t id, const std::string& path) {
-    return AddResource(store, kPictureType, id,
-                       {reinterpret_cast<const uint8_t*>(path.data()), path.size()}, "");
-}
 
 }  // namespace
 
@@ -46,18 +36,13 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
     ResourceBatch batch(store);
     const std::string name = SplitPath(picture.path).name;
     if (!RenameStoredFrames(store, SplitPath(before.path).name, name)) return false;
-    Photograph photograph{picture.size, picture.sample};
+    Photograph photograph{.sample = picture.sample};
     StoreText(photograph.taken, picture.taken);
     RemoveResourceRange(store, kPictureType, kFormerPathId, 0);
-    int32_t id = kFormerPathId;
-    for (const std::string& path : picture.formerPaths) {
-        if (!StorePath(store, id++, path)) return false;
-    }
-    RemoveResource(store, kLookType, kLookId);
-    if (!picture.look.IsEmpty() &&
-        !AddResource(store, kLookType, kLookId, RecordBytes(picture.look), ""))
-        return false;
-    return StorePath(store, kPathId, picture.path) &&
+    RemoveResourceRange(store, kLookType, 0, 0);
+    const std::string& path = picture.path;
+    return AddResource(store, kPictureType, kPathId,
+                       {reinterpret_cast<const uint8_t*>(path.data()), path.size()}, "") &&
            AddResource(store, kPictureType, kPhotographId, RecordBytes(photograph), "") &&
            batch.Commit();
 }
@@ -96,17 +81,14 @@ bool IsStoreOfNewPicture(const ResourceFile& store) {
 }
 
 PictureIdentity LoadPictureIdentity(const ResourceFile& store) {
-    PictureIdentity picture{ReadPath(store, kPathId)};
+    PictureIdentity picture;
+    if (const auto path = ViewResource(store, kPictureType, kPathId))
+        picture.path.assign(path->begin(), path->end());
     Photograph photograph;
     if (ReadResourceRecord(store, kPictureType, kPhotographId, photograph)) {
-        picture.size = photograph.size;
         picture.sample = photograph.sample;
         picture.taken = LoadText(photograph.taken);
     }
-    for (int32_t id = kFormerPathId; ViewResource(store, kPictureType, id); ++id) {
-        picture.formerPaths.push_back(ReadPath(store, id));
-    }
-    ReadResourceRecord(store, kLookType, kLookId, picture.look);
     return picture;
 }
 

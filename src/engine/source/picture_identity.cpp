@@ -4,12 +4,10 @@
 #include <memory>
 #include <optional>
 
-#include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/tiff_types.h"
 #include "engine/raw/identify.h"
-#include "engine/source/picture_look.h"
 #include "engine/source/pixel_sample.h"
 #include "platform/base/files.h"
 
@@ -36,39 +34,9 @@ std::string ReadTimeTaken(const std::string& path) {
     return fraction.empty() ? time : time + "." + fraction;
 }
 
-// One program may note the second, another one fractions of it, too. An unknown time may be any.
+// One program may note the second, another one fractions of it, too.
 bool MayBeOneTime(const std::string& a, const std::string& b) {
     return a.starts_with(b) || b.starts_with(a);
-}
-
-// A disk may appear at two places, and may not tell capitals from small letters. A second name in
-// the same folder is a picture of its own.
-bool IsSamePlace(const std::string& a, const std::string& b) {
-    return a == b || FollowFolderLinks(a) == b ||
-           (EqualsIgnoringCase(ExtractPathFileName(a), ExtractPathFileName(b)) &&
-            AreSameFile(a, b));
-}
-
-// Scans don't say when they were made, and the next ones may get the names of those that were moved
-// into an archive.
-bool IsNextScan(const PictureIdentity& recorded, const PictureIdentity& picture) {
-    return !recorded.look.IsEmpty() && picture.sample != 0 &&
-           IsSamePlace(recorded.path, picture.path) &&
-           ShowsOtherPicture(recorded.look, picture.path);
-}
-
-// For a picture that isn't where it was. `path` has the same content.
-Likeness CompareMoved(const PictureIdentity& recorded, const std::string& path) {
-    const std::string name = ExtractPathFileName(recorded.path);
-    if (name == ExtractPathFileName(path)) return Likeness::kMovedWithName;
-    if (name.empty()) return Likeness::kMoved;
-    // A folder with a picture and its copy may have moved. Another scan may have the name by now,
-    // but one that can't be read may be the picture.
-    const std::string beside = SplitPath(path).folder + name;
-    if (!GetFileStatus(beside)) return Likeness::kMoved;
-    const PictureIdentity there = IdentifyPicture(beside);
-    const bool isThere = there.sample == 0 || HaveSameContent(recorded, there);
-    return isThere ? Likeness::kNone : Likeness::kMoved;
 }
 
 }  // namespace
@@ -79,7 +47,6 @@ PictureIdentity IdentifyPicture(const std::string& path) {
     const auto [sample, formerSample] = SamplePixels(path);
     return {.path = FollowFolderLinks(path),
             .taken = ReadTimeTaken(path),
-            .size = status->size,
             .sample = sample,
             .formerSample = formerSample};
 }
@@ -93,31 +60,6 @@ SamePhotograph ComparePhotographs(const PictureIdentity& recorded, const Picture
     if (HaveSameContent(recorded, now)) return SamePhotograph::kYes;
     if (recorded.taken.empty() || now.taken.empty()) return SamePhotograph::kUnknown;
     return MayBeOneTime(recorded.taken, now.taken) ? SamePhotograph::kYes : SamePhotograph::kNo;
-}
-
-// Whoever corrects the clock of a camera changes the time of its pictures.
-bool MayBeOnePicture(const PictureIdentity& recorded, const PictureIdentity& picture) {
-    return HaveSameContent(recorded, picture) ||
-           (MayBeOneTime(recorded.taken, picture.taken) && !IsNextScan(recorded, picture));
-}
-
-Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture) {
-    if (!MayBeOnePicture(recorded, picture)) return Likeness::kNone;
-    const bool hasSameContent = HaveSameContent(recorded, picture);
-    const bool isSure =
-        hasSameContent || (!picture.taken.empty() && recorded.taken == picture.taken);
-    if (IsSamePlace(recorded.path, picture.path))
-        return isSure ? Likeness::kPlace : Likeness::kPlaceOnly;
-    const auto isHere = [&](const std::string& path) { return IsSamePlace(path, picture.path); };
-    if (isSure && std::ranges::any_of(recorded.formerPaths, isHere)) return Likeness::kFormerPlace;
-    // Images that were made of a picture have its time, too, but another content.
-    return hasSameContent && !IsAtItsPlace(recorded) ? CompareMoved(recorded, picture.path)
-                                                     : Likeness::kNone;
-}
-
-bool IsAtItsPlace(const PictureIdentity& recorded) {
-    return GetFileStatus(recorded.path) &&
-           MayBeOnePicture(recorded, IdentifyPicture(recorded.path));
 }
 
 }  // namespace qm

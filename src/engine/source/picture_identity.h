@@ -20,21 +20,4 @@ enum class SamePhotograph { kNo, kYes, kUnknown };
 // it for another one.
 SamePhotograph ComparePhotographs(const PictureIdentity& recorded, const PictureIdentity& now);
 
-// What speaks for it that a recorded picture is the one at hand, the strongest reason last.
-enum class Likeness {
-    kNone,
-    kNameOnly,       // nothing was recorded
-    kPlaceOnly,      // the file there was changed, replaced or is away
-    kMoved,          // it isn't where it was, and this is the same file
-    kMovedWithName,  // the same, in another folder
-    kFormerPlace,    // it was here once
-    kPlace
-};
-Likeness ComparePictures(const PictureIdentity& recorded, const PictureIdentity& picture);
-// False when they were taken at different times, or when a scan clearly shows something else than
-// the one that was recorded at its place. Many pictures don't say when.
-bool MayBeOnePicture(const PictureIdentity& recorded, const PictureIdentity& picture);
-// Whether the file is there, and no other picture in its place.
-bool IsAtItsPlace(const PictureIdentity& recorded);
-
 }  // namespace qm

@@ -206,10 +206,6 @@ std::string FindPictureStore(const std::string& path) {
     return name.empty() ? name : GetStorePath(name);
 }
 
-bool MayBeNotedPicture(const PictureIdentity& noted, const std::string& path) {
-    return ComparePhotographs(noted, IdentifyPicture(path)) != SamePhotograph::kNo;
-}
-
 bool HoldsPictureWork(const std::string& path) {
     const std::vector<KnownStore> stores = ReadStores();
     const KnownStore* const store = FindStore(stores, IdentifyPicture(path)).store;

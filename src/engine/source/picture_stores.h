@@ -35,7 +35,6 @@ std::string FindStoreName(const std::string& path);
 std::string GetStorePath(const std::string& name);
 // The file of that store; empty when there is none.
 std::string FindPictureStore(const std::string& path);
-bool MayBeNotedPicture(const PictureIdentity& noted, const std::string& path);
 // Whether a person has made frames or a development of this picture. Also true when its store can't
 // be read. Frames in memory count once the session is stored.
 bool HoldsPictureWork(const std::string& path);

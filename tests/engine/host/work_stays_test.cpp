@@ -719,8 +719,11 @@ void Days::CopyPicture() {
     const std::string from = ChoosePicture();
     const std::string to = ChoosePath(from.find("scan") != std::string::npos);
     if (from.empty() || to.empty() || to.starts_with("card/")) return;
+    const bool isSecondCopy = WasCopied(from);
     m_copied.insert(ReadWholeFile(m_person.File(from)));
-    Choose(2) == 0 ? m_person.CopyOnLightTable(from, to) : m_person.CopyElsewhere(from, to);
+    if (isSecondCopy || Choose(2) == 0) return m_person.CopyOnLightTable(from, to);
+    m_person.CopyElsewhere(from, to);
+    EXPECT_TRUE(m_person.Open(to));  // from now on it has its own work
 }
 
 void Days::DrawMask() {

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "engine/base/files/atomic_file.h"
+#include "engine/source/store_choice.h"
 #include "support/shared_pictures.h"
 #include "support/tagged_picture.h"
 #include "support/temp_folder.h"
@@ -123,12 +124,10 @@ TEST(PictureIdentity, StaysWhenOnlyCapitalsOfTheNameChange) {
     const test::TempFolder folder;
     const std::string before = folder.File("IMG_1.JPG"), after = folder.File("img_1.jpg");
     ASSERT_TRUE(SaveFileAtomically(before, std::vector<uint8_t>(5000, 7)));
-    const PictureIdentity recorded = IdentifyPicture(before);
     std::filesystem::create_hard_link(before, after);
-    EXPECT_EQ(ComparePictures(recorded, IdentifyPicture(after)), Likeness::kPlace);
+    EXPECT_TRUE(IsNotedPlace(before, after));
     std::filesystem::create_hard_link(before, folder.File("img_2.jpg"));
-    EXPECT_EQ(ComparePictures(recorded, IdentifyPicture(folder.File("img_2.jpg"))),
-              Likeness::kNone);
+    EXPECT_FALSE(IsNotedPlace(before, folder.File("img_2.jpg")));
 }
 
 // Raw files of many cameras have no tags. On two memory cards they have the same names.
@@ -143,8 +142,8 @@ TEST(PictureIdentity, TellsRawPicturesApartByTheClockOfTheCamera) {
         return IdentifyPicture(path);
     };
     const PictureIdentity one = identify("S40_0117.CRW"), other = identify("eos_d30.CRW");
-    EXPECT_EQ(ComparePictures(one, other), Likeness::kNone);
-    EXPECT_EQ(ComparePictures(one, identify("S40_0117.CRW")), Likeness::kPlace);
+    EXPECT_EQ(ComparePhotographs(one, other), SamePhotograph::kNo);
+    EXPECT_EQ(ComparePhotographs(one, identify("S40_0117.CRW")), SamePhotograph::kYes);
 }
 
 }  // namespace
