@@ -639,7 +639,9 @@ TEST_F(JobWindowTest, AsksBeforeItTakesTheNextScanOfANameForItsOwn) {
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = scans}, *gJob));
         for (JobEntry& entry : gJob->entries) entry.settings.extras.adjusts = 0;
         gJob->output.path = folder + "/Pict";
+        RefreshJobWindow();
         Press(kStart);
+        ASSERT_EQ(ListFolder(folder).size(), 2);
         const std::string first = folder + "/" + ListFolder(folder).front().name;
         const auto finished = ReadWholeFile(first);
         for (const FolderEntry& file : ListFolder(folder)) {
