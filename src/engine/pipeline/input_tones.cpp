@@ -65,6 +65,7 @@ InputTones::InputTones(const ImageJob& imageJob) : m_isGrey(!imageJob.IsColor())
     }
     // A negative's colours are turned by its film curves, which know no input profile.
     if (isNegative) job.settings.cmsInputToInternal = 1;
+    m_frame = job.frame;
 
     if (job.IsColor()) {
         m_channels = {0, 1, 2};

@@ -22,6 +22,9 @@ class InputTones {
     // The channels of the file that are the planes of the rows taken here.
     const std::vector<int>& Channels() const { return m_channels; }
     int32_t Planes() const { return m_isGrey ? 1 : 3; }
+    // The frame as its tone tables are made. Where grey comes from all colours, each of them has
+    // the master's curve and its own light.
+    const FrameSettings& ToneFrame() const { return m_frame; }
     // Grey that is one of the colours: behind a colour filter, and line art.
     bool TakesOneColor() const { return m_greySource != GreySource::AllColors; }
     // For measuring what the gradation gets: leaves out the profiles that grey passes behind it.
@@ -52,6 +55,7 @@ class InputTones {
     void MakeGrey(const Rows<const Sample>& color, const Rows<Sample>& grey) const;
 
     const bool m_isGrey;
+    FrameSettings m_frame;
     bool m_greyFromColor = false;
     GreySource m_greySource = GreySource::AllColors;
     std::shared_ptr<const GreyConversion> m_greyConversion;

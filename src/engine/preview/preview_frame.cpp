@@ -372,11 +372,12 @@ void PreviewFrame::BuildGradation() {
     // The base has the gamma in force already, and a negative is turned there.
     context.inputProfileInEffect = true;
     context.inputToInternal = kPlainInput;
+    const FrameSettings& frame = m_tones->ToneFrame();
     for (int plane = 0; plane < 3; ++plane) {
-        const int channel = m_job.IsColor() ? plane + 1 : 0;
-        m_gradation.push_back(BuildByteToneTable(m_job.frame.toneBlocks[channel], m_job.frame,
-                                                 channel, 256, false, context.gamma, context));
-        if (m_job.frame.invert && m_job.frame.bitsPerChannel == 1) InvertBytes(m_gradation.back());
+        const int channel = frame.imageKind == kColorImageKind ? plane + 1 : 0;
+        m_gradation.push_back(BuildByteToneTable(frame.toneBlocks[channel], frame, channel, 256,
+                                                 false, context.gamma, context));
+        if (frame.invert && frame.bitsPerChannel == 1) InvertBytes(m_gradation.back());
     }
 }
 

@@ -702,6 +702,11 @@ TEST_F(PreviewTest, MeasuresInvertedNegativeAndFilteredFrames) {
          }},
         {"other gamma", [](FrameSettings&) { WritableGeneralSettings().generalGammaR = 1.8; }},
         {"grey", [](FrameSettings& frame) { frame.imageKind = 0; }},
+        {"grey in warm light",
+         [](FrameSettings& frame) {
+             frame.imageKind = 0;
+             frame.pictureTemperature = -40;
+         }},
         {"through a red filter",
          [](FrameSettings& frame) {
              frame.imageKind = 0;
