@@ -17,6 +17,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/view_records.h"
 #include "engine/image/image_error.h"
+#include "engine/preview/changed_file.h"
 #include "engine/preview/developed_picture.h"
 #include "engine/preview/film_base.h"
 #include "engine/preview/frame_pixels.h"
@@ -77,6 +78,8 @@ struct Evaluator {
 };
 std::optional<Evaluator> gEvaluator;
 
+void (*gFileChangeAction)(const FramedPicture& before) = nullptr;
+
 constexpr auto kTimeBetweenLooks = std::chrono::milliseconds(100);
 
 PreviewLight CurrentLight() {
@@ -106,6 +109,7 @@ bool NoticeChangedFile() {
         FitFrames(gFrameList, before, DescribeFramedPicture());
         ReadCurrentImageXml();  // the profile that the person chose for it
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
+        if (gFileChangeAction) gFileChangeAction(before);
         // In another picture that part may not exist.
         if (DescribeFramedPicture() == before) WritableFrameSource().preview.visible = visible;
     }
@@ -289,6 +293,10 @@ void FreePreviewBuffers() {
     gPreview.base = {};
     gPreview.plain = {};
     gPreview.display = {};
+}
+
+void SetFileChangeAction(void (*action)(const FramedPicture& before)) {
+    gFileChangeAction = action;
 }
 
 PreviewResult ShowPreview(const PreviewWatch& watch) {

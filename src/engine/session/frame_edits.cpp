@@ -15,7 +15,9 @@
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/frames/stored_work.h"
 #include "engine/frames/tone_points.h"
+#include "engine/preview/changed_file.h"
 #include "engine/session/frame_drags.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
@@ -54,6 +56,19 @@ void CopyCloning(const FrameSettings& from, FrameSettings& to) {
     ForgetCloning(to);
     if (retouched && cloning && DoRectsMeet(*retouched, to.frameRect)) StoreCloning(to, *cloning);
 }
+
+// What Undo brings back is brought to the picture as it is now, as the frames themselves were.
+void FitFrameSnapshot(const FramedPicture& before) {
+    const FramedPicture picture = DescribeFramedPicture();
+    if (picture == before) return;
+    ChangeFrameSnapshot([&](FrameSettings& frame) {
+        FrameList frames{frame};
+        FitFrames(frames, before, picture);
+        ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile);
+        frame = frames.front();
+    });
+}
+const bool gUndoFollowsFile = (SetFileChangeAction(FitFrameSnapshot), true);
 
 }  // namespace
 
@@ -174,17 +189,6 @@ void TurnFramesWithPreview(const OrientationChoice& before) {
     };
     std::ranges::for_each(gFrameList, follow);
     ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone
-}
-
-void FitFrameSnapshot(const FramedPicture& before) {
-    const FramedPicture picture = DescribeFramedPicture();
-    if (picture == before) return;
-    ChangeFrameSnapshot([&](FrameSettings& frame) {
-        FrameList frames{frame};
-        FitFrames(frames, before, picture);
-        ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile);
-        frame = frames.front();
-    });
 }
 
 void SelectTonesOfCurrentFrame() {

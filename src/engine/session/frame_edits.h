@@ -4,7 +4,6 @@
 
 #include "engine/frames/frame_list.h"
 #include "engine/frames/preview_geometry.h"
-#include "engine/frames/stored_work.h"
 
 namespace qm {
 
@@ -32,10 +31,6 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
 // After the preview was turned, which stood as `before`. Frames that stood like it go on doing so,
 // the current one in any case; others have been turned by themselves.
 void TurnFramesWithPreview(const OrientationChoice& before);
-
-// After another program has changed the picture's file, which was `before`: what Undo brings back
-// is brought to the picture as it is now, as the frames themselves were.
-void FitFrameSnapshot(const FramedPicture& before);
 
 // Makes the tone controls act on the current frame: on its colour channels, or on the only one.
 void SelectTonesOfCurrentFrame();

@@ -165,6 +165,26 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
     });
 }
 
+// Also dialogs read it, after a change of settings.
+TEST_F(ChangedFileTest, UndoFollowsWhoeverReadsThePreview) {
+    const std::string path = CopySample("page.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
+        CurrentFrame().rotationBaseRect = kPlace;
+        SaveFrameSnapshot();
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kElsewhere;
+        const double inches = gCurrentImage.width;
+        ChangeFile(path, HalveResolution);
+        ShowPreview();
+        RunCommand(kUndoCommand);
+        const double longer = gCurrentImage.width / inches;
+        EXPECT_GT(longer, 1.5);
+        EXPECT_NEAR(CurrentFrame().frameRect.x, kPlace.x * longer, 1e-6);
+        EXPECT_NEAR(CurrentFrame().frameRect.height, kPlace.height * longer, 1e-6);
+    });
+}
+
 // Zooming reads the file again, so that nothing has changed any more.
 TEST_F(ChangedFileTest, SaysSoWhenThePreviewHasFollowedAPictureThatWasTurned) {
     const std::string path = CopySample("page.jpg");

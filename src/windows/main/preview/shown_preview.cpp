@@ -12,7 +12,6 @@
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
-#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
@@ -103,7 +102,6 @@ void ReadPreview(bool fromFile) {
     } else {
         ShowPreview(watch);
     }
-    FitFrameSnapshot(before);
     // The file holds another picture now, and the window has the proportions of the old one.
     if (HasPreview() && DescribeFramedPicture() != before) ResizePreviewArea();
     WritableCurrentImage().needsPreview = false;
