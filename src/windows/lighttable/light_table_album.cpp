@@ -46,9 +46,10 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
 
 // While the program itself copies, moves or renames pictures, their comments and places come after
 // the files.
-void LightTableWindow::FollowAlbumFolder() {
+void LightTableWindow::FollowAlbumFolder(bool atOnce) {
     const bool isAtWork = !CanHide() || !m_movedToFolder.empty() || !IsWindowEnabled(m_window);
-    if (!isAtWork && m_album->FollowFolder()) m_converter->FilesChanged();
+    if (!isAtWork && (atOnce ? m_album->FollowAllFiles() : m_album->FollowFolder()))
+        m_converter->FilesChanged();
 }
 
 // Those of a disk that isn't there go on waiting for it. Where it is, those that have changed on it

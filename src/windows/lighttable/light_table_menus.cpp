@@ -117,6 +117,9 @@ void LightTableWindow::ShowPrintMenu() {
         ShowWindow(m_window, SW_SHOW);
     } else {
         constexpr size_t kAllOfAlbum = 0, kAllOfOverview = 2;
+        // Other programs may have changed pictures out of view.
+        m_overview->LoadFolder(false);
+        FollowAlbumFolder(true);
         printing.printContactSheet(
             GetPictureSources()[chosen == kSheetOfAlbum ? kAllOfAlbum : kAllOfOverview].pictures);
     }

@@ -139,7 +139,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // --- Albums (light_table_album.cpp) ---
     void ShowAlbum(const std::string& name);
     void LoadAlbum(const std::string& name);  // also when it is shown already
-    void FollowAlbumFolder();
+    void FollowAlbumFolder(bool atOnce = false);
     std::vector<PictureItem> FindWaitingPictures() const;
     // Asks, when the album that is shown can't be saved.
     bool MayLoseChanges() const;

@@ -49,10 +49,24 @@ bool ShownAlbum::FollowFolder() {
     const std::optional<PictureListing> now = m_look.Take();
     // A disk that was taken away has its pictures still.
     const bool isChanged = now && IsFolder(Folder()) && TakeListing(*now);
-    PictureListing seen{m_folderTime, {}};  // also out of view: contact sheets have them all
-    for (const auto& [name, mark] : m_files) seen.files.push_back({name, mark.modified, mark.size});
+    // An album may have thousands out of view.
+    constexpr int kLooksForAll = 30;
+    const bool looksAtAll = ++m_looks % kLooksForAll == 0;
+    PictureListing seen{m_folderTime, {}};
+    for (const PictureItem& picture : m_grid.Pictures()) {
+        if (!looksAtAll && !m_grid.IsInView(picture)) continue;
+        const auto file = m_files.find(ExtractPathFileName(picture.path));
+        if (file == m_files.end()) continue;
+        seen.files.push_back({file->first, file->second.modified, file->second.size});
+    }
     m_look.Begin(RemovePathFileName(Folder()), std::move(seen));
     return isChanged;
+}
+
+bool ShownAlbum::FollowAllFiles() {
+    if (!m_album || !IsFolder(Folder())) return false;
+    m_look.Outdate();
+    return TakeListing(ListPictures(RemovePathFileName(Folder())));
 }
 
 bool ShownAlbum::TakeListing(const PictureListing& now) {

@@ -37,6 +37,8 @@ class ShownAlbum {
     // other programs bring and change. What they take away goes when the album is opened. Answers
     // whether there was something.
     bool FollowFolder();
+    // The same at once and for all files, for those who need them now. Waits for the disk.
+    bool FollowAllFiles();
     // The program has changed this file, and the grid shows it so.
     void FileSeen(const std::string& path);
 
@@ -62,6 +64,7 @@ class ShownAlbum {
     int m_ticksToSave = 0;
 
     FolderLook m_look;
+    int m_looks = 0;
     std::optional<int64_t> m_folderTime;                // when its folder was listed
     std::unordered_map<std::string, FileMark> m_files;  // by name, as the grid shows them
 };

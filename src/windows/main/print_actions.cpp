@@ -16,8 +16,8 @@ ContactPicture MakeContactPicture(const ListedPicture& listed) {
     const PictureItem shown = FindPictureForPath(listed.path);
     ContactPicture picture{listed.path, shown.GetThumbnail(), shown.GetOrientation(),
                            shown.IsSelected()};
-    if (!picture.thumbnail) {
-        // Nobody has looked at it yet.
+    if (!picture.thumbnail || shown.NeedsLoad()) {
+        // Nobody has looked at it yet, or its file has changed since.
         const LoadedThumbnail loaded =
             LoadThumbnailOfFile(listed.path, kSide, ThumbnailPass::kFull);
         picture.thumbnail = loaded.picture;

@@ -45,6 +45,7 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/dropped_pictures.h"
+#include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
@@ -566,6 +567,25 @@ TEST_F(AlbumTest, SeesWhatOtherProgramsDoInItsFolder) {
     }
     EXPECT_EQ(picture("2.tif").GetThumbnail(), untouched.GetThumbnail()) << "read again";
     WaitFor([&] { return Stored("3.tif") == "/0"; });
+}
+
+// Also out of view, where it looks only now and then.
+TEST_F(AlbumTest, LooksAtAllFilesBeforeAContactSheet) {
+    constexpr int kSheetOfAlbum = 10542;
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    DestroyLightTable();
+    ShowLightTable();
+    m_window = FindLightTable();
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    WaitFor([&] { return grid.MissingThumbnails().empty(); });
+    bool isOutdated = false;
+    SetLightTablePrinting(
+        {.printContactSheet = [&](const auto&) { isOutdated = grid[0].NeedsLoad(); }});
+    test::WriteTiff(AlbumFolder() + "0.tif", test::TestPicture(61, 40, 3, 8));
+    test::AnswerMenu(kSheetOfAlbum);
+    test::Click(Item(kPrintTool));
+    SetLightTablePrinting({});
+    EXPECT_TRUE(isOutdated);
 }
 
 TEST_F(AlbumTest, DoesNotReadAgainWhatItHasTurned) {
