@@ -219,6 +219,7 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         {"missing", {File("none.tif")}, 1, "none.tif"},
         {"a text", {File("text.txt")}, 1, "text.txt"},
         {"cut off", {File("cut.tif")}, 1, "cut.tif: General data error. The file is cut off"},
+        {"a folder", {m_home.Folder().Path().string()}, 1, "This is a folder."},
         {"no settings", {"--settings", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no preferences", {"--preferences", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no working profile", {"--preferences", working, order.picture}, 1, "working.xml"},

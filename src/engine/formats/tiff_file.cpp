@@ -23,6 +23,8 @@ std::optional<TiffFile> TiffFile::Open(std::shared_ptr<const ByteSource> source,
     file.m_source = std::move(source);
     file.m_base = base;
     file.m_order = header[0] == 'I' ? std::endian::little : std::endian::big;
+    constexpr uint16_t kBigVersion = 43;
+    file.m_isBig = ReadField<uint16_t>(header, 2, file.m_order) == kBigVersion;
     file.m_firstIfd = *ReadField<uint32_t>(header, 4, file.m_order);
     return file;
 }

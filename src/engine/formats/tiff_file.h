@@ -41,6 +41,8 @@ class TiffFile {
     // `base` is the place of the header. Nothing when there is none.
     static std::optional<TiffFile> Open(std::shared_ptr<const ByteSource> source, int64_t base = 0);
 
+    // One for large files, whose directories are built otherwise.
+    bool IsBig() const { return m_isBig; }
     std::endian Order() const { return m_order; }
     int64_t Base() const { return m_base; }
     int64_t FirstIfd() const { return m_firstIfd; }
@@ -63,6 +65,7 @@ class TiffFile {
     int64_t m_base = 0;
     int64_t m_firstIfd = 0;
     std::endian m_order = std::endian::little;
+    bool m_isBig = false;
 };
 
 // Reverses the bytes of each value; the halves of rationals are values of their own.

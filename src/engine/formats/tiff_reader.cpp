@@ -85,6 +85,7 @@ ImageError TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     m_reducedInUse = false;
     const std::optional<TiffFile> file = TiffFile::Open(m_source);
     if (!file) return kReadBadData;
+    if (file->IsBig()) return kReadBigTiff;
     std::optional<Ifd> main = SelectIfd(*file, false);
     if (!main) return kReadBadData;
     m_tiff.emplace(*file, std::move(*main));

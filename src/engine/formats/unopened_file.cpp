@@ -8,6 +8,7 @@ namespace qm {
 
 ImageError ExplainUnopenedFile(const std::string& path) {
     if (IsMissing(path)) return kImageFileDeleted;
+    if (IsFolder(path)) return kReadFolder;
     // Without permission, or its disk doesn't answer.
     if (!OpenFile(path, FileAccess::Read)) return kCannotOpenImageFile;
     return ImageFileKindByName(path) == FileKind::kCameraRaw ? kReadUnknownRaw : kReadBadData;

@@ -42,6 +42,8 @@ enum class ImageError : int {
     kReadNoMergedPicture = 60207,
     kReadUnknownRaw = 60208,
     kReadInterrupted = 60209,  // the disk or the connection failed, not the file
+    kReadBigTiff = 60214,
+    kReadFolder = 60215,
 };
 using enum ImageError;
 

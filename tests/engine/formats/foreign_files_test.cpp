@@ -121,6 +121,7 @@ TEST(ForeignFiles, AreRefusedForTheRightReason) {
                      kReadBadCompression},
              Refused{"convert rgb.ppm -colorspace CMYK a.jpg", "a.jpg", kReadBadColorModel},
              Refused{"convert rgb.ppm -colorspace CMYK a.psd", "a.psd", kReadBadColorModel},
+             Refused{"convert rgb.ppm tiff64:a.tif", "a.tif", kReadBigTiff},
              Refused{"cp rgb.ppm a.tif", "a.tif", kReadBadData},
              Refused{"cp rgb.ppm a.jpg", "a.jpg", kReadBadData},
          }) {
@@ -174,9 +175,10 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         EXPECT_EQ(Text(requests[2].value), std::string("N\0", 2));
         EXPECT_EQ(Text(requests[3].value), std::string("Maker\0", 6));
 
-        ASSERT_TRUE(folder.Run("exiftool -overwrite_original -JFIF:all= -XResolution=1"
-                               " -YResolution=1 -IFD0:ResolutionUnit#=1 " +
-                               file));
+        ASSERT_TRUE(
+            folder.Run("exiftool -overwrite_original -JFIF:all= -XResolution=1"
+                       " -YResolution=1 -IFD0:ResolutionUnit#=1 " +
+                       file));
         ASSERT_EQ(OpenImageFile(folder.File(file))->ReadImageInfo(&info), kNoImageError);
         EXPECT_EQ(info.info.xResolution, 72u) << "noted as unknown";
 
