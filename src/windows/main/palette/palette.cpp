@@ -272,7 +272,6 @@ void PauseControlPalette(bool pause) {
 
 HWND GetControlPalette() { return gPalette ? gPalette->Window() : HWND(); }
 HWND GetDensitometerWindow() { return gPalette ? gPalette->Tabs().FloatingWindow() : HWND(); }
-int GetShortestPaletteHeight() { return gPalette ? gPalette->Tabs().ShortestHeight() : 0; }
 
 void SelectPaletteTab(PalettePage page) {
     if (gPalette) gPalette->Tabs().Show(page);

@@ -19,8 +19,6 @@ void ShowControlPalette(bool isShown);
 // While the main window is minimised the palette doesn't follow the mouse.
 void PauseControlPalette(bool pause);
 HWND GetControlPalette();  // null while there is none
-// While it shows its first page, or none.
-int GetShortestPaletteHeight();
 
 enum class PalettePage { kGeneral, kFrame, kDensitometer };
 void SelectPaletteTab(PalettePage page);

@@ -143,12 +143,6 @@ void PaletteTabs::FitHeight() {
     PlacePictureSettings();
 }
 
-int PaletteTabs::ShortestHeight() const {
-    const int height = SizeOfWindow(m_palette).cy;
-    if (m_collapsedBy != 0) return height;
-    return height - GetRectHeight(PlaceOfPages()) + SizeOfWindow(m_general->Window()).cy;
-}
-
 void PaletteTabs::GrowAboveButtons(int change) {
     const auto move = [&](int item, int top) {
         RECT rect;

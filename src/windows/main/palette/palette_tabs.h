@@ -39,8 +39,6 @@ class PaletteTabs {
     HWND FloatingWindow() const { return m_floating ? m_floating->Window() : HWND(); }
     // Over the readings of the densitometer. False when the mouse is elsewhere.
     bool ShowModelMenu() { return m_docked && m_docked->ShowModelMenu(); }
-    // Of the palette while it shows its first page, or none.
-    int ShortestHeight() const;
 
  private:
     // Whether the densitometer is a page of the palette, as the application's store remembers it.
