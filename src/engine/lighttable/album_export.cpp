@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
+#include <optional>
 #include <unordered_map>
 
 #include "engine/base/files/file_moves.h"
@@ -20,6 +22,14 @@ namespace {
 
 std::string TargetOf(const std::string& picture, const std::string& folder) {
     return (folder.ends_with('/') ? folder : folder + "/") + ExtractPathFileName(picture);
+}
+
+// Memory sticks keep only rough times, and cameras without a clock give all pictures the same one.
+bool IsUntouchedCopy(const std::string& file, const std::string& copy) {
+    constexpr int64_t kRoughTime = 2'000'000'000;  // ns
+    const FileMark first = GetFileMark(file), second = GetFileMark(copy);
+    return first.size == second.size && std::abs(first.modified - second.modified) <= kRoughTime &&
+           HaveSameContent(IdentifyPicture(file), IdentifyPicture(copy));
 }
 
 // A link of the name is replaced, not the picture that it leads to.
@@ -49,17 +59,18 @@ std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names) {
     return isDuplicate;
 }
 
-std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pictures,
-                                              const std::string& folder) {
+std::vector<std::string> FindChangedCopies(const std::vector<std::string>& pictures,
+                                           const std::string& folder) {
+    const auto isChanged = [&](const std::string& file) {
+        const std::string copy = TargetOf(file, folder);
+        return !IsMissing(copy) && !AreSameFile(file, copy) && !IsUntouchedCopy(file, copy);
+    };
+    std::vector<std::string> changed;
     for (const std::string& picture : pictures) {
-        std::string target = TargetOf(picture, folder);
-        if (!IsMissing(target) && !AreSameFile(picture, target)) return target;
         const std::optional<std::string> companion = FindCompanion(picture);
-        if (!companion) continue;
-        target = TargetOf(*companion, folder);
-        if (!IsMissing(target) && !AreSameFile(*companion, target)) return target;
+        if (isChanged(picture) || (companion && isChanged(*companion))) changed.push_back(picture);
     }
-    return std::nullopt;
+    return changed;
 }
 
 std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
@@ -67,10 +78,9 @@ std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
     std::vector<std::string> namesakes;
     for (const std::string& picture : pictures) {
         const std::string target = TargetOf(picture, folder);
-        // Most are unchanged since the last export.
-        if (!GetFileStatus(target) || GetFileMark(target) == GetFileMark(picture)) continue;
-        if (ComparePhotographs(IdentifyPicture(target), IdentifyPicture(picture)) !=
-            SamePhotograph::kYes)
+        if (GetFileStatus(target) &&
+            ComparePhotographs(IdentifyPicture(target), IdentifyPicture(picture)) !=
+                SamePhotograph::kYes)
             namesakes.push_back(picture);
     }
     return namesakes;

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,9 +12,10 @@ namespace qm {
 // Which names appear more than once, without regard to case.
 std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names);
 
-// The first file that an export into the folder would replace.
-std::optional<std::string> FindExportObstacle(const std::vector<std::string>& pictures,
-                                              const std::string& folder);
+// Those whose copies in the folder, or the companions of these, aren't as the last export has left
+// them. Another export would replace what somebody has done there.
+std::vector<std::string> FindChangedCopies(const std::vector<std::string>& pictures,
+                                           const std::string& folder);
 
 // Those that would replace another photograph, or a scan that may be another one: cameras and
 // scanning programs begin their numbers anew.

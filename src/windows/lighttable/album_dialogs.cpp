@@ -4,10 +4,8 @@
 
 #include "dialogs/export_choice.h"
 #include "dialogs/search_place.h"
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_with_files.h"
@@ -23,6 +21,7 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
 
 namespace qm {
@@ -31,7 +30,7 @@ namespace {
 
 constexpr int kSearchTitleText = 7042, kSearchInAlbumText = 7043, kAllAlbumsText = 7045;
 constexpr int kExportTitleText = 7041, kExportingText = 7037, kSameNamesText = 7007,
-              kFileExistsText = 7008;
+              kFileExistsText = 7008, kFilesExistText = 188;
 constexpr int kNotCopiedText = 62601, kNotTurnedText = 62639;
 
 class SearchPlaceDialog : public DialogPanelBase {
@@ -161,9 +160,11 @@ std::vector<std::string> TurnCopies(const std::vector<AlbumEntry>& entries,
     return unturned;
 }
 
-bool MayReplace(const std::string& file) {
-    return ShowAlertWithText(kErrorTitle, FillText(LoadString(kFileExistsText), {file}), true) ==
-           kAlertYes;
+bool MayReplace(HWND owner, const std::vector<std::string>& files) {
+    return files.empty() ||
+           Confirm(owner, files.size() == 1 ? FillText(LoadString(kFileExistsText),
+                                                       {ExtractPathFileName(files.front())})
+                                            : TextWithFileNames(kFilesExistText, files));
 }
 
 }  // namespace
@@ -199,27 +200,20 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
     for (const AlbumEntry& entry : entries) {
         if (IsChosen(entry, choice)) pictures.push_back(entry.path);
     }
-    std::vector<std::string> keptOut;  // by other pictures of their names
-    const std::optional<std::string> obstacle = FindExportObstacle(pictures, folder);
-    const bool mayReplace = !obstacle || MayReplace(*obstacle);
-    const std::vector<std::string> namesakes =
-        obstacle ? FindNamesakes(pictures, folder) : std::vector<std::string>();
-    const auto isNamesake = [&](const std::string& picture) {
-        return std::ranges::find(namesakes, picture) != namesakes.end();
-    };
-    if (!mayReplace) {  // the others are copied
+    std::vector<std::string> keptOut;  // by what is in the folder
+    const auto keepOut = [&](const std::vector<std::string>& others) {
+        keptOut.insert(keptOut.end(), others.begin(), others.end());
         std::erase_if(pictures, [&](const std::string& picture) {
-            const std::optional<std::string> there = FindExportObstacle({picture}, folder);
-            if (there &&
-                (isNamesake(picture) || GetFileMark(*there).size != GetFileMark(picture).size)) {
-                keptOut.push_back(picture);
-            }
-            return there.has_value();
+            return std::ranges::find(others, picture) != others.end();
         });
-    } else if (!MayReplacePhotographs(owner, namesakes)) {
-        std::erase_if(pictures, isNamesake);
-        keptOut = namesakes;
-    }
+    };
+    std::vector<std::string> changed = FindChangedCopies(pictures, folder);
+    const std::vector<std::string> namesakes = FindNamesakes(changed, folder);
+    std::erase_if(changed, [&](const std::string& picture) {
+        return std::ranges::find(namesakes, picture) != namesakes.end();
+    });
+    if (!MayReplace(owner, changed)) keepOut(changed);
+    if (!MayReplacePhotographs(owner, namesakes)) keepOut(namesakes);
     if (pictures.empty()) {
         if (!keptOut.empty()) ShowNotCopied(kNotCopiedText, keptOut, folder);
         return std::nullopt;

@@ -67,14 +67,14 @@ struct Belongings {
 
 std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
     const SeenFiles seen(pictures);
-    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
-    std::vector<std::string> chosen = pictures;
     // It may have been opened by a link.
     const auto isOpen = [](const std::string& path) {
         return AreSameFile(path, gCurrentImage.path);
     };
-    if (std::ranges::any_of(chosen, isOpen) && !Ask(owner, LoadString(kDeleteOpenImage)))
-        std::erase_if(chosen, isOpen);
+    if (std::ranges::any_of(pictures, isOpen) && !Ask(owner, LoadString(kDeleteOpenImage)))
+        return {};
+    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
+    std::vector<std::string> chosen = pictures;
     std::map<std::string, Belongings> belongings;
     for (const std::string& picture : chosen) {
         belongings[picture] = {FindCompanion(picture),

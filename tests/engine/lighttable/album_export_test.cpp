@@ -26,7 +26,7 @@ TEST_F(AlbumExport, CopiesWithCompanionsAndReplacesOnlyWhole) {
     Write("album/a.THM", "small");
     Write(m_out + "gone.jpg", "older");
     Write(m_out + "a.CRW", "old");
-    EXPECT_EQ(FindExportObstacle({raw}, m_out), m_out + "a.CRW");
+    EXPECT_EQ(FindChangedCopies({raw}, m_out), std::vector{raw});
     EXPECT_EQ(Export({raw, gone}, m_out).failed, std::vector{gone});
     EXPECT_EQ(Read(m_out + "a.CRW"), "raw");
     EXPECT_EQ(Read(m_out + "a.THM"), "small");
@@ -39,7 +39,7 @@ TEST_F(AlbumExport, LeavesPicturesAloneThatAreThereAlready) {
     const std::string folder = Temp().File("album/"), link = Temp().File("link");
     std::filesystem::create_directory_symlink(folder, link);
     for (const std::string& target : {folder, link}) {
-        EXPECT_FALSE(FindExportObstacle({picture}, target));
+        EXPECT_TRUE(FindChangedCopies({picture}, target).empty());
         EXPECT_TRUE(Export({picture}, target).failed.empty());
         EXPECT_EQ(Read(picture), "picture");
         EXPECT_EQ(ListFolder(folder).size(), 1);

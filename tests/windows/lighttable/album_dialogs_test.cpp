@@ -16,6 +16,7 @@
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
@@ -124,6 +125,31 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     EXPECT_EQ(told.find("a.jpg"), std::string::npos) << told;
 }
 
+// People retouch what they have exported, and export the album again when it has new pictures.
+TEST_F(AlbumDialogs, ExportNamesTheCopiesThatHaveChangedSince) {
+    std::vector<AlbumEntry> entries(3);
+    for (int n = 0; n < 3; ++n) entries[n].path = Write(File(std::to_string(n) + ".jpg"));
+    fs::create_directory(File("out"));
+    const auto exportAll = [&] {
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        test::AnswerFile({File("out")});
+        PictureChoice choice = PictureChoice::kAll;
+        ExportAlbum(nullptr, entries, choice);
+    };
+    exportAll();
+    exportAll();
+    EXPECT_EQ(test::LastAlert(), "") << "nothing has changed";
+    for (const char* const name : {"out/0.jpg", "out/2.jpg"}) {
+        std::ofstream(File(name)) << "retouched";
+        fs::last_write_time(File(name), fs::file_time_type::clock::now() + std::chrono::hours(1));
+    }
+    std::string question;
+    test::AnswerAlert(IDNO, [&] { question = test::LastAlert(); });
+    exportAll();
+    EXPECT_TRUE(question.ends_with("\n0.jpg\n2.jpg")) << question;
+    EXPECT_EQ(fs::file_size(File("out/2.jpg")), 9);
+}
+
 // The camera has begun its numbers anew, and the originals of the first ones may be gone.
 TEST_F(AlbumDialogs, ExportAsksBeforeItReplacesOtherPhotographs) {
     const auto photograph = [](const std::string& path, const std::string& taken, uint8_t level) {
@@ -149,7 +175,6 @@ TEST_F(AlbumDialogs, ExportAsksBeforeItReplacesOtherPhotographs) {
     PictureChoice choice = PictureChoice::kAll;
     EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
     EXPECT_NE(test::LastAlert().find("1.tif"), std::string::npos) << "though both have one size";
-    EXPECT_EQ(test::LastAlert().find("2.tif"), std::string::npos);
 
     for (const int answer : {IDNO, IDYES}) {
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
@@ -194,6 +219,18 @@ TEST_F(AlbumDialogs, DeletedPicturesGoToTheTrashWithAllThatBelongsToThem) {
     EXPECT_TRUE(fs::exists(File("trash/a.CRW")));
     EXPECT_TRUE(fs::exists(File("trash/a.thm")));
     EXPECT_EQ(std::distance(fs::directory_iterator(File("p")), {}), 1);
+}
+
+TEST_F(AlbumDialogs, TheQuestionAboutTheOpenPictureStopsTheWholeDeletion) {
+    const std::string open = Write(File("p/a.jpg")), other = Write(File("p/b.jpg"));
+    WritableCurrentImage().path = open;
+    fs::create_directory(File("trash"));
+    test::UseTrash(File("trash"));
+    test::AnswerAlert(IDYES);  // and no to the second question
+    EXPECT_TRUE(DeletePictures(nullptr, {open, other}).empty());
+    EXPECT_TRUE(fs::exists(open));
+    EXPECT_TRUE(fs::exists(other));
+    WritableCurrentImage() = {};
 }
 
 // Memory cards come and go, also while a question is open, and have files of the same names.

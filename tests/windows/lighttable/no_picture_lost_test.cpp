@@ -203,7 +203,10 @@ std::string NoPictureIsLost::Act() {
         case 6: {
             const std::string folder = SomeFolder();
             // Nobody has agreed to replace anything.
-            if (FindExportObstacle(pictures, folder)) return "nothing";
+            if (std::ranges::any_of(pictures, [&](const std::string& picture) {
+                    return fs::exists(folder + "/" + ExtractPathFileName(picture));
+                }))
+                return "nothing";
             ExportPictures(pictures, folder, [](int64_t, int64_t) { return true; });
             return "exported";
         }
