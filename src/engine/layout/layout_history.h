@@ -11,8 +11,6 @@ class LayoutHistory {
  public:
     // Call it before a change of the layout.
     void TakeUndoPoint(const PageLayout& layout) { m_other = layout; }
-    // After something that can't be undone, such as a template on all pages.
-    void Forget() { m_other.reset(); }
     // The layout to which it leads; null without one.
     PageLayout* Other() { return m_other ? &*m_other : nullptr; }
     bool CanUndo() const { return m_other.has_value(); }

@@ -17,7 +17,6 @@ namespace {
 
 constexpr FourCharCode kPrefsType = MakeFourCharCode("PDPr");
 constexpr int32_t kPrefsId = 128;
-constexpr FourCharCode kLayoutType = MakeFourCharCode("PDUR");
 constexpr int32_t kPagesId = 130;
 constexpr int32_t kGuidesId = 133;
 constexpr int32_t kPicturesId = 134;

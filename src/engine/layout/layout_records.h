@@ -39,6 +39,7 @@ struct LayoutPrefs {
 LayoutPrefs LoadLayoutPrefs(const ResourceFile& store, bool isMetric);
 bool SaveLayoutPrefs(ResourceFile& store, const LayoutPrefs& prefs);
 
+constexpr FourCharCode kLayoutType = MakeFourCharCode("PDUR");
 // Megabytes for a hundred frames: store it when the window closes and some seconds after a change,
 // not at each one.
 bool StoreLayout(ResourceFile& store, const PageLayout& layout);

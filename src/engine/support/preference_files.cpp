@@ -15,6 +15,7 @@
 #include "engine/frames/picture_record.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/layout/layout_records.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/option_sets.h"
@@ -46,7 +47,7 @@ void KeepRecords(ResourceContent& store, const std::function<bool(const Resource
 }
 
 // What the frames of other pictures, jobs and hot folders go on naming stays. Something else would
-// take its name or number.
+// take its name or number. The pages of the page layout are work, too.
 bool KeepUsedPreferences() {
     const RecordsInUse settings = FindRecordsInUse(&Use::settingsSet);
     const RecordsInUse options = FindRecordsInUse(&Use::optionSet);
@@ -57,7 +58,7 @@ bool KeepUsedPreferences() {
     const bool isKept = KeepRecentImages([&] {
         KeepRecords(*batch.Content(), [&](const ResourceEntry& record) {
             return record.type == kMaskType || record.type == kMotiveType ||
-                   record.type == kGivenNumberType ||
+                   record.type == kGivenNumberType || record.type == kLayoutType ||
                    ((record.type == kSettingsSetType || record.type == kPictureOfSetType) &&
                     settings.Contains(record.id)) ||
                    (record.type == kOptionSetType && options.Contains(record.id));

@@ -16,7 +16,6 @@ enum LayoutText {
     kFramesOutsideText = 3120,
     kNoSpaceText = 3121,
     kLargerPaperText = 62718,
-    kApplyToAllPagesText = 61920,
     kDeleteTemplateText = 61921,   // %s
     kReplaceTemplateText = 61922,  // %s
     kPrinterProfileText = 61923,

@@ -60,8 +60,6 @@ class OpenLayout {
     };
     Past Remember() const { return {layout, m_history, m_otherDocument}; }
     void GoBackTo(const Past& past);
-    // After what can't be taken back.
-    void ForgetUndo() { m_history.Forget(); }
     void Undo();
     bool CanUndo() const { return m_history.CanUndo(); }
     // Does all three. When everything was deleted, what follows is another layout, which "Save"

@@ -130,14 +130,10 @@ void LayoutTemplatesPage::ApplyAgain() {
 }
 
 void LayoutTemplatesPage::ApplyToAllPages() {
-    if (RunCustomAlert(m_window, AlertIcon::Question, LoadString(kApplyToAllPagesText), "",
-                       AlertButtons::OkCancel) != 1)
-        return;
-    for (int page = 1; page <= m_open.layout.pageCount; ++page)
-        m_open.ApplyTemplate(page, m_chosen);
-    m_open.ForgetUndo();
-    m_open.StoreSoon();
-    m_open.changed();
+    m_open.Edit([&] {
+        for (int page = 1; page <= m_open.layout.pageCount; ++page)
+            m_open.ApplyTemplate(page, m_chosen);
+    });
 }
 
 void LayoutTemplatesPage::CreateFromPage() {

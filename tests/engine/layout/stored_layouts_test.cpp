@@ -14,8 +14,6 @@
 namespace qm {
 namespace {
 
-constexpr FourCharCode kLayoutType = MakeFourCharCode("PDUR");
-
 // Files keep hundredths of a millimetre and of a degree.
 void ExpectSameLayout(const PageLayout& layout, const PageLayout& expected) {
     ASSERT_EQ(layout.frames.size(), expected.frames.size());

@@ -14,6 +14,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/layout/layout_records.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/source_list.h"
@@ -82,6 +83,9 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     constexpr FourCharCode kType = MakeFourCharCode("Test");
     constexpr uint8_t kValue[] = {7};
     ASSERT_TRUE(AddResource(gPreferenceFile, kType, 1, kValue, ""));
+    PageLayout pages;
+    pages.pageCount = 3;
+    ASSERT_TRUE(StoreLayout(gPreferenceFile, pages));
     WritableGeneralSettings().generalKeepSetting = 1;
     const std::string picture = Folder() + "lake.jpg";
     std::filesystem::copy_file(ResourceFolder() + "/images/sample.jpg", picture);
@@ -94,6 +98,7 @@ TEST_F(SupportLogTest, PreferencesBeginAnew) {
     EXPECT_TRUE(DeletePreferenceFiles());
     EXPECT_TRUE(gPreferenceFile.IsStored());
     EXPECT_FALSE(ViewResource(gPreferenceFile, kType, 1));
+    EXPECT_EQ(LoadStoredLayout(gPreferenceFile)->pageCount, 3) << "its pages are work";
     EXPECT_EQ(gGeneralSettings.generalKeepSetting, 0);
     EXPECT_EQ(GetRecentImagePath(place), picture) << "the frames of pictures are found by it";
 }

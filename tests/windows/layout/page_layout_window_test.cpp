@@ -533,6 +533,22 @@ TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
     m_open->changed = [this] { m_window->ShowLayout(); };
 }
 
+TEST_F(PageWindowTest, ATemplateOnAllPagesIsUndoneInOneStep) {
+    LayoutTemplatesPage page(m_window->Window(), *m_open);
+    ASSERT_TRUE(page.OpenAsPage());
+    const PageTemplate size{"Size", 0, kPictureTemplate,
+                            0,      0, {{0, 0, 90, 130, 0, kPictureElement, {}, {}}}};
+    ASSERT_TRUE(m_open->templates.WriteTemplate(size, UserTemplateFile("Size")));
+    page.OnTemplateChosen(UserTemplateFile("Size"));
+    m_open->AddPicturesToPage({m_picture});
+    m_open->Edit([&] { InsertPage(m_open->layout, 1); });
+    const PageLayout before = m_open->layout;
+    SendCommand(page.Window(), dialogs::layout_templates_page::kApplyToAll);
+    EXPECT_NE(m_open->layout, before);
+    m_open->Undo();
+    EXPECT_EQ(m_open->layout, before);
+}
+
 TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     Add({20, 30, 60, 40});
     const PageLayout before = m_open->layout;
