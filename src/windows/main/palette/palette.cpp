@@ -159,7 +159,7 @@ void ControlPalette::RefreshTools() {
 
 bool ControlPalette::OnTimer(uintptr_t id) {
     if (id != kFollowTimer || MainBusyState() != MainBusy::kIdle) return false;
-    GuardClonedPixels();
+    if (!m_tabs.Frame()->IsTyping()) GuardClonedPixels();
     if (DensitometerPage* const page = m_tabs.Densitometer())
         page->Measure(std::exchange(m_hasNewColors, false));
     if (m_showsZoom != IsPreviewZoomed()) RefreshTools();

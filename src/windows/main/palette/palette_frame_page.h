@@ -23,6 +23,7 @@ class FramePage : public PalettePanel {
     void TakeFilter(SharpenMode mode);
     // Enter ends the typing in a field.
     bool TakeEnter();
+    bool IsTyping() const { return m_typed != 0; }
 
  private:
     void OnInitDone() override;
