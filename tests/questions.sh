@@ -5,17 +5,19 @@
 cd "$1" || exit 1
 
 sources() { grep -rnE "$1" --include='*.h' --include='*.cpp' src; }
-questions=$(cat resources/strings/en.txt resources/strings/*/en.txt | grep -E '^[0-9]+	.*\?')
+questions=$(cat resources/strings/en.txt resources/strings/*/en.txt | grep -E '^[0-9]+	.*\?' |
+    sed 's/\\n/ /g')
 [ -n "$questions" ] || { echo "no questions found below $1/resources"; exit 1; }
 {
     # The kit decides what Enter and Escape answer.
-    sources '\bMB_YES' | grep -vE '^src/(platform|windows/kit/notices)/' |
+    sources '\bMB_(YES|OKCANCEL|RETRY)' | grep -vE '^src/(platform|windows/kit/notices)/' |
         sed 's/$/   <- ask with Confirm or AskToSave/'
-    # Where "No" loses the changes, a third answer has to go back.
-    printf '%s\n' "$questions" | grep -iw 'save' | while IFS='	' read -r number text; do
-        files=$(sources "\b$number\b" | cut -d: -f1)
-        grep -q AskToSave $files /dev/null || echo "$number $text   <- ask with AskToSave"
-    done
+    # Where "No" loses something, a third answer has to go back.
+    printf '%s\n' "$questions" | grep -iE '\bsave\b[^.!?]*\?' |
+        while IFS='	' read -r number text; do
+            files=$(sources "\b$number\b" | cut -d: -f1)
+            grep -q AskToSave $files /dev/null || echo "$number $text   <- ask with AskToSave"
+        done
     # Dialogs that ask by themselves.
     grep -lE '\?"' resources/dialogs/*.dlg | xargs grep -HE '\bdefault\b' | grep -vE '"(No|Cancel)"' |
         sed 's/$/   <- give "default" to the button that changes nothing/'

@@ -434,7 +434,7 @@ bool SaveSession() {
 bool SaveSessionBeforeExit() {
     if (StoreSession()) return true;
     const std::string question = DescribeUnsavedSession() + "\n\n" + LoadString(kQuitAnyway);
-    gSession.isGivenUp = ShowAlertWithText(kErrorTitle, question, true) == kAlertYes;
+    gSession.isGivenUp = Confirm(question);
     return gSession.isGivenUp;
 }
 

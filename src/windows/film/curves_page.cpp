@@ -39,7 +39,6 @@ constexpr int kChannelButtons[] = {kMasterCurve, kRedCurve, kGreenCurve, kBlueCu
 enum Text {
     kNotStored = 61530,
     kNameQuestion = 2250,
-    kReplaceQuestion = 501,
     kProtected = 2252,
     kUntitled = 61531,
 };
@@ -175,7 +174,7 @@ void CurvesPage::SaveUserFilmProfile(bool asNew) {
             ShowWarning(kProtected);
             return;
         }
-        if (replaced && !Confirm(kReplaceQuestion)) return;
+        if (replaced && !ConfirmReplacing(m_window, name)) return;
     }
     const std::optional<int32_t> old = replaced;
     if (replaced && *replaced >= kFirstOwnFilm && IsFilmUsedElsewhere(*replaced)) {

@@ -38,7 +38,6 @@ enum Text {
     kDeleteEntry = 415,
     kSaveEntry = 14,
     kNameQuestion = 721,
-    kReplaceQuestion = 501,
     kOwnFile = 60372,
     kNotSaved = 61001,
     kImportTitle = 706,
@@ -104,7 +103,7 @@ void SaveSet(HWND page) {
         PromptForName(page, ProposeFrameSetName(gPreferenceFile, SetType()), kNameQuestion);
     if (!name) return;
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
-    if (exists && !Confirm(kReplaceQuestion)) return;
+    if (exists && !ConfirmReplacing(page, *name)) return;
     if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet(), DescribeFramedPicture()))
         ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
 }

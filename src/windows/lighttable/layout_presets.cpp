@@ -64,11 +64,11 @@ void LayoutPresets::ApplySelected() const {
 }
 
 void LayoutPresets::Save() {
-    constexpr int kEnterNameText = 7051, kReplaceText = 501;
+    constexpr int kEnterNameText = 7051;
     const std::optional<std::string> name =
         PromptForName(m_window, ProposePresetName(), kEnterNameText);
     if (!name) return;
-    if (HasLayoutPreset(*name) && !Confirm(kReplaceText)) return;
+    if (HasLayoutPreset(*name) && !ConfirmReplacing(m_window, *name)) return;
     SaveLayoutPreset(*name, m_events.present());
     Fill();
     SelectMatching();

@@ -43,7 +43,6 @@ constexpr Command kCommands[] = {
     {kQuitProgramCommand, QuitMainWindow, kClosesWindows},
     {kReadPreviewCommand, ReadNewImage},
     {kMaximisePreviewCommand, MaximisePreviewArea},
-    {kShortcutNoticeCommand, ShowShortcutChangeNotice},
     {kPositiveCommand, [] { SetNegativeMode(false); }},
 
     {kAdjustToChangeCommand, AdjustFrameToChange},

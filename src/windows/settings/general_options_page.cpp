@@ -56,7 +56,6 @@ class GeneralOptionsPage : public OptionsPage {
         kDeleteSet = 561,
         kSetNamePrompt = 563,
         kFactorySettings = 564,
-        kReplaceSet = 501,
         kProfilesMissing = 60307,
         kSetDamaged = 60403,
         kSetNotStored = 60404,
@@ -261,7 +260,8 @@ class GeneralOptionsPage : public OptionsPage {
         const auto name =
             PromptForName(m_window, ProposeOptionSetName(gPreferenceFile), kSetNamePrompt);
         if (!name) return;
-        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) && !Confirm(kReplaceSet)) {
+        if (FindResourceByName(gPreferenceFile, kOptionSetType, *name) &&
+            !ConfirmReplacing(m_window, *name)) {
             return;
         }
         const auto id = SaveOptionSet(gPreferenceFile, *name, WithMonitorChoice());

@@ -143,12 +143,12 @@ class MotiveDialog : public ToolDialog {
 
     void SaveMotive() {
         constexpr int kDefaultName = 5300, kPrompt = 5301;
-        constexpr int kAskReplace = 501, kNotSaved = 60370;
+        constexpr int kNotSaved = 60370;
         const auto name = PromptForName(m_window, LoadString(kDefaultName), kPrompt);
         if (!name) return;
         MotiveSaveResult result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, false);
         if (result == MotiveSaveResult::NameTaken) {
-            if (!Confirm(m_window, kAskReplace)) return;
+            if (!ConfirmReplacing(m_window, *name)) return;
             result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
         }
         if (result != MotiveSaveResult::Saved)

@@ -153,10 +153,7 @@ void ApplyPipettePick(Pipette pipette, POINT point) {
         const bool isShadow = pipette == Pipette::kShadow;
         const bool isDoubtful =
             isShadow ? levels[0] >= kBrightShadowFrom : levels[0] < kDarkHighlightBelow;
-        if (isDoubtful &&
-            ShowAlert(kErrorTitle, isShadow ? kBrightShadow : kDarkHighlight, true) != kAlertYes) {
-            return;
-        }
+        if (isDoubtful && !Confirm(isShadow ? kBrightShadow : kDarkHighlight)) return;
         frame.measuringPoints = {};
         if (isShadow) {
             SetShadows(frame, levels, sameForAll);

@@ -130,7 +130,7 @@ TEST_F(AlertDialogsTest, FitTheirTextsInEveryLanguage) {
         bool checked = false;
         for (const Warning& warning :
              {Warning{.messageId = 184, .large = true, .isNarrow = true},
-              Warning{.messageId = 193, .titleId = 192, .large = true, .canCancel = true},
+              Warning{.messageId = 195, .titleId = 194, .large = true, .canCancel = true},
               Warning{.messageId = 162, .checkBoxId = kNoCheckBox, .canCancel = true},
               Warning{.messageId = 702}}) {
             test::WhenModal(look);
@@ -150,7 +150,7 @@ TEST_F(AlertDialogsTest, LeaveNothingBehind) {
             Ask(AlertButtons::YesCancelNo, Press(kThirdButton));
             bool checked = false;
             test::WhenModal(Press(IDOK));
-            RunWarningDialog(nullptr, {.messageId = 193, .titleId = 192, .large = true}, checked);
+            RunWarningDialog(nullptr, {.messageId = 195, .titleId = 194, .large = true}, checked);
         }
     };
     showSome(2);

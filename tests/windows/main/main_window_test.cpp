@@ -270,26 +270,6 @@ TEST_F(MainWindowTest, HeldKeysShowOtherResolutionsOfTheFrame) {
     });
 }
 
-TEST_F(MainWindowTest, TellsOnceThatControlAloneHasLostItsMeaning) {
-    RunSession([](HWND window) {
-        int notices = 0;
-        const auto press = [&](bool withClick) {
-            test::WhenModal([&](HWND notice) {
-                ++notices;
-                test::Click(GetDlgItem(notice, IDOK));
-            });
-            test::HoldKey(window, VK_CONTROL);
-            if (withClick) test::Key(window, 'Z', MK_CONTROL);
-            test::ReleaseKey(VK_CONTROL);
-            test::Pump();
-        };
-        press(true);
-        EXPECT_EQ(notices, 0);
-        press(false);
-        EXPECT_EQ(notices, 1);
-    });
-}
-
 TEST_F(MainWindowTest, WarnsOfCleaningBlackAndWhiteFilmByInfrared) {
     test::TestPicture scan(60, 40, 3, 8);
     scan.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();

@@ -43,8 +43,7 @@ enum Text {
     kHasChanged = 1621,
     kAllJobs = 1622,
     kDeleteAllJobs = 1623,
-    kDeleteThisJob = 1624,
-    kDeleteOtherJob = 1625,
+    kDeleteJob = 1625,
     kCannotDelete = 61905,
     kCannotSave = 62411,
     kCannotOpen = 62412,
@@ -62,7 +61,9 @@ bool IsOpen(const std::string& name) { return gJob && gJob->isSaved && gJob->nam
 
 // --- Saving ------------------------------------------------------------------------------------
 
-bool ConfirmReplacing() { return Confirm(GetJobWindow(), kReplaceJob); }
+bool MayReplaceJob(const std::string& name) {
+    return Confirm(GetJobWindow(), LoadString(kReplaceJob) + "\n\n" + name);
+}
 
 std::optional<std::string> AskForJobName() {
     std::string name = gJob->name;
@@ -72,7 +73,7 @@ std::optional<std::string> AskForJobName() {
         name = *typed;
         if (!IsJobName(name)) {
             ShowWarning(kNameTooLong);
-        } else if (IsOpen(name) || !JobExists(name) || ConfirmReplacing()) {
+        } else if (IsOpen(name) || !JobExists(name) || MayReplaceJob(name)) {
             return name;
         }
     }
@@ -82,7 +83,7 @@ bool Save(bool asksForName) {
     std::optional<std::string> name = gJob->name;
     if (asksForName || !gJob->isSaved) name = AskForJobName();
     if (!name) return false;
-    if (name == gJob->name && HasNewerFile(*gJob) && !ConfirmReplacing()) return false;
+    if (name == gJob->name && HasNewerFile(*gJob) && !MayReplaceJob(*name)) return false;
     if (!SaveJob(*gJob, *name)) {
         ShowJobNotSaved(*name);
         return false;
@@ -173,8 +174,7 @@ void RunJobMenu(int button) {
     }
     if (command < kDeleteAll) return OpenSavedJob(jobs[command - kOpen]);
     const std::string& name = jobs[command - kDelete];
-    DeleteSavedJobs({name}, IsOpen(name) ? LoadString(kDeleteThisJob)
-                                         : FillText(LoadString(kDeleteOtherJob), {name}));
+    DeleteSavedJobs({name}, FillText(LoadString(kDeleteJob), {name}));
 }
 
 void StartNewJob() {

@@ -12,7 +12,6 @@ enum MainCommand {
     kQuitCommand = 1018,
     kReadPreviewCommand = 10100,  // when the current image is new
     kMaximisePreviewCommand = 10400,
-    kShortcutNoticeCommand = 10401,  // what Ctrl alone showed in older versions
     kPositiveCommand = 10402,        // from the dialog of negatives when it closes
     kAdjustToChangeCommand = 10403,  // adjusts the frame after a change, as one step with it
     kUndoCommand = 40001,            // Ctrl+Z

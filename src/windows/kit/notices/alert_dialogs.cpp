@@ -114,8 +114,10 @@ int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, i
         AlertButtons buttons;
         int answers[3];
     } kinds[] = {{MB_OK, AlertButtons::Ok, {IDOK, IDOK, IDOK}},
+                 {MB_OKCANCEL, AlertButtons::OkCancel, {IDOK, IDCANCEL, IDCANCEL}},
                  {MB_YESNO, AlertButtons::YesNo, {IDYES, IDNO, IDNO}},
-                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}}};
+                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}},
+                 {MB_RETRYCANCEL, AlertButtons::RetryCancel, {IDRETRY, IDCANCEL, IDCANCEL}}};
     const auto kind =
         std::ranges::find(kinds, type & 0xF, &std::remove_cvref_t<decltype(kinds[0])>::type);
     AlertRequest request{.caption = std::string(caption), .text = std::string(text)};
@@ -272,10 +274,6 @@ bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked) {
 bool ShowPrescanFocusNotice() {
     return ShowOnce(MakeFourCharCode("FANP"), 128,
                     {.messageId = 184, .large = true, .isNarrow = true});
-}
-
-void ShowShortcutChangeNotice() {
-    ShowOnce(MakeFourCharCode("eMZN"), 129, {.messageId = 193, .titleId = 192, .large = true});
 }
 
 void ShowZoomNotice() {

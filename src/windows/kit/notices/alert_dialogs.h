@@ -38,7 +38,6 @@ bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked);
 
 // Each is shown until the person ticks its box, and remembered in the application's store.
 bool ShowPrescanFocusNotice();  // true when it needn't be shown again
-void ShowShortcutChangeNotice();
 void ShowZoomNotice();
 void ShowDeepJpegNotice();
 void ShowInfraredNegativeWarning();

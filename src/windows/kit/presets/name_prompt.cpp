@@ -6,10 +6,12 @@
 #include "dialogs/name.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
+#include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/file_name_edit.h"
 #include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 
@@ -148,6 +150,11 @@ class InlineEditBox : public DialogPanelBase {
 
 std::optional<std::string> PromptForName(HWND owner, const std::string& name, int promptId) {
     return NamePrompt(owner, name, promptId).Ask();
+}
+
+bool ConfirmReplacing(HWND owner, const std::string& name) {
+    constexpr int kReplaceQuestion = 501;
+    return Confirm(owner, LoadString(kReplaceQuestion) + "\n\n" + name);
 }
 
 std::optional<std::string> RunInlineEditBox(HWND owner, const RECT& target, const std::string& text,

@@ -11,6 +11,8 @@ namespace qm {
 // `promptId` is the text above the field; 0: "Name:". Nothing when the person cancelled; an empty
 // name is not accepted. Names have at most 255 bytes.
 std::optional<std::string> PromptForName(HWND owner, const std::string& name, int promptId = 0);
+// Whether what has this name already may go.
+bool ConfirmReplacing(HWND owner, const std::string& name);
 
 // `target` is the place on the screen of what is edited; with an empty one the field stands over
 // its owner. With `severalLines` Enter begins a new line; else it is the name of a file. Nothing

@@ -13,7 +13,7 @@
 namespace qm {
 namespace {
 
-constexpr int kAskReplace = 501, kNotSaved = 60370, kNoPresetFile = 60371, kOwnFile = 60372;
+constexpr int kNotSaved = 60370, kNoPresetFile = 60371, kOwnFile = 60372;
 constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406, kAllFiles = 60333;
 
 }  // namespace
@@ -21,7 +21,7 @@ constexpr int kChooseTitle = 409, kFilterName = 405, kFilterPattern = 406, kAllF
 std::optional<int32_t> SavePreset(HWND owner, ResourceFile& store, const NewPreset& preset) {
     const auto name = PromptForName(owner, preset.name, preset.promptId);
     if (!name) return std::nullopt;
-    if (FindResourceByName(store, preset.type, *name) && !Confirm(owner, kAskReplace)) {
+    if (FindResourceByName(store, preset.type, *name) && !ConfirmReplacing(owner, *name)) {
         return std::nullopt;
     }
     const auto id = SaveNamedResource(store, preset.type, preset.data, *name);

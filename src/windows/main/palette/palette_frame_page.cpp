@@ -288,13 +288,13 @@ void FramePage::ChooseSettingsSet() {
 }
 
 void FramePage::SaveNewSettingsSet() {
-    constexpr int kNameQuestion = 721, kReplaceQuestion = 501;
+    constexpr int kNameQuestion = 721;
     constexpr int kNotSaved = 62025;
     const auto name =
         PromptForName(m_window, ProposeSettingsSetName(gPreferenceFile), kNameQuestion);
     if (!name) return;
     const auto old = FindResourceByName(gPreferenceFile, kSettingsSetType, *name);
-    if (old && !Confirm(kReplaceQuestion)) return;
+    if (old && !ConfirmReplacing(m_window, *name)) return;
     const auto saved =
         SaveSettingsSet(gPreferenceFile, *name, CurrentFrame(), DescribeFramedPicture());
     if (!saved) {

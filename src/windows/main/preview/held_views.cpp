@@ -110,18 +110,6 @@ bool HandleViewKey(const KeyInput& input) {
     return true;
 }
 
-// Ctrl showed the darkest point once. Who presses it alone may still expect that.
-bool gIsControlAlone = false;
-
-void FollowControlKey(const KeyInput& key) {
-    const bool isControl = key.key == VK_CONTROL;
-    if (key.isPressed) {
-        gIsControlAlone = isControl && !(key.keys & MK_ALT) && IsActiveWindowOwn();
-    } else if (isControl && std::exchange(gIsControlAlone, false)) {
-        PostCommand(GetMainWindow(), kShortcutNoticeCommand);
-    }
-}
-
 // The small windows beside the preview have no keys of their own but those that close them. Those
 // of the main window work there too.
 bool PassKeyOn(const KeyInput& key) {
@@ -136,22 +124,14 @@ bool PassKeyOn(const KeyInput& key) {
     return PressMainKey(key);
 }
 
-bool WatchKey(const KeyInput& key) {
-    FollowControlKey(key);
-    return HandleViewKey(key) || PassKeyOn(key);
-}
-
-bool WatchMouse(const MouseInput& mouse) {
-    if (mouse.kind != MouseInput::Move) gIsControlAlone = false;
-    return false;
-}
+bool WatchKey(const KeyInput& key) { return HandleViewKey(key) || PassKeyOn(key); }
 
 }  // namespace
 
 void WatchViewKeys(bool isOpen) {
     static std::optional<InputWatch> watch;
     watch.reset();
-    if (isOpen) watch.emplace(InputWatch::Watcher{.key = WatchKey, .mouse = WatchMouse});
+    if (isOpen) watch.emplace(InputWatch::Watcher{.key = WatchKey});
 }
 
 void HoldExtremePoint(bool brightest) {
