@@ -38,11 +38,17 @@ std::vector<PictureItem>& PictureView::MutablePictures() { return m_pictures; }
 void PictureView::PicturesChanged() {
     m_places.clear();
     m_hasTwin.clear();
-    m_thumbnails = CountWhere([](const PictureItem& picture) { return !!picture.GetThumbnail(); });
+    m_thumbnails = m_missing = 0;
+    for (const PictureItem& picture : m_pictures) CountIn(picture, 1);
     UpdateScrollBars();
     Redraw();
     NotifyChanged();
     if (m_callbacks.thumbnailsWanted) m_callbacks.thumbnailsWanted();
+}
+
+void PictureView::CountIn(const PictureItem& picture, int times) {
+    if (picture.GetThumbnail()) m_thumbnails += times;
+    if (picture.NeedsLoad()) m_missing += times;
 }
 
 void PictureView::NotifyChanged() const {
@@ -60,7 +66,9 @@ int PictureView::FindPath(const std::string& path) const {
 void PictureView::Change(int n, const std::function<void(PictureItem&)>& change) {
     PictureItem& picture = m_pictures[n];
     const std::string path = picture.path;
+    CountIn(picture, -1);
     change(picture);
+    CountIn(picture, 1);
     if (picture.path != path) FollowPath(n, path);
     if (ExtractPathFileName(picture.path) != ExtractPathFileName(path)) m_hasTwin.clear();
     RedrawPicture(n);
@@ -466,7 +474,8 @@ std::vector<ThumbnailRequest> PictureView::MissingThumbnails() const {
         const bool wasDropped =
             picture.HasImage() && !picture.GetThumbnail() && !picture.HasLoadError();
         if (!picture.NeedsLoad() && !(isInView && wasDropped)) continue;
-        const bool hasQuick = picture.GetThumbnail() != nullptr;
+        // Far ones are dropped when there are thousands, which mustn't begin them anew.
+        const bool hasQuick = picture.GetThumbnail() || (picture.HasImage() && !isInView);
         requests[(isInView ? 0 : 2) + hasQuick].push_back(
             picture.MakeRequest(side, hasQuick ? ThumbnailPass::kFull : ThumbnailPass::kQuick));
     }
@@ -483,11 +492,11 @@ void PictureView::TakeThumbnail(const ThumbnailRequest& request, const LoadedThu
     const RECT view = ViewInContent();
     for (auto place = first; place != last; ++place) {
         PictureItem& picture = m_pictures[place->second];
-        const bool hadOne = picture.GetThumbnail() != nullptr;
+        CountIn(picture, -1);
         if (!picture.IsPending()) picture.SetPending(true);
         picture.TakeThumbnail(loaded, request.pass, {});
         if (loaded.isFinal || request.pass == ThumbnailPass::kFull) picture.SetPending(false);
-        m_thumbnails += (picture.GetThumbnail() != nullptr) - hadOne;
+        CountIn(picture, 1);
         if (DoRectsMeet(picture.cellRect, view)) RedrawPicture(place->second);
     }
     DropFarThumbnails();

@@ -78,6 +78,8 @@ class PictureView : public PaneControl {
     // --- Thumbnails ---
     // What is missing, that of visible pictures first.
     std::vector<ThumbnailRequest> MissingThumbnails() const;
+    // Without those that were dropped from memory.
+    int CountMissing() const { return m_missing; }
     void TakeThumbnail(const ThumbnailRequest& request, const LoadedThumbnail& thumbnail);
     // All are made anew.
     void ForgetThumbnails();
@@ -124,6 +126,7 @@ class PictureView : public PaneControl {
     void Hover(POINT inParent);
     void EndHover();
     void DropFarThumbnails();
+    void CountIn(const PictureItem& picture, int times);
     void FollowPath(int n, const std::string& before);
     // Whether another picture's name differs in capitals only, such as IMG.JPG and IMG.jpg.
     bool HasTwin(size_t n);
@@ -134,6 +137,7 @@ class PictureView : public PaneControl {
     mutable std::unordered_multimap<std::string, int> m_places;  // of paths; empty: to be made
     std::vector<bool> m_hasTwin;                                 // empty: to be found out
     int m_thumbnails = 0;                                        // in memory
+    int m_missing = 0;                                           // still to be read
     POINT m_hoverPoint{-1, -1};
     bool m_isHovering = false;
 };
