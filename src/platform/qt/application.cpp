@@ -85,6 +85,22 @@ Qt::MouseButtons gButtons;
 Qt::KeyboardModifiers gModifiers;
 std::set<int> gKeys;
 
+// Each question about the mouse or the keys wakes the display, and another thread of ours for the
+// answer. Windows ask with timers, many times a second, where the last answers hold until something
+// comes from the display.
+struct LastAnswers {
+    std::optional<QPoint> cursor;
+    std::optional<Qt::KeyboardModifiers> modifiers;
+};
+LastAnswers gAnswers;
+bool gIsQuiet = false;  // a timer's message is handled, and nothing has come meanwhile
+
+template <class Answer>
+Answer AskDisplay(std::optional<Answer>& last, Answer (*ask)()) {
+    if (!last || !gIsQuiet) last = ask();
+    return *last;
+}
+
 // Copies of a mouse event share their position with all later ones, so it is made anew.
 std::function<std::unique_ptr<QEvent>()> Recipe(const QEvent& event) {
     switch (event.type()) {
@@ -243,7 +259,10 @@ void OnTimer(int timer) {
     const auto found = gTimers.find(timer);
     if (found == gTimers.end()) return;
     const Timer known = found->second;
+    // While something is dragged, the mouse also counts outside of our windows.
+    const bool wasQuiet = std::exchange(gIsQuiet, gButtons == Qt::NoButton);
     Deliver(known.window, WM_TIMER, known.id);
+    gIsQuiet = wasQuiet;
 }
 
 // When the display is gone, as after a log-out, Qt ends the process from inside of its functions.
@@ -621,6 +640,8 @@ void BringProgramToFront(std::function<void()> done) {
 }
 
 bool FilterWindowInput(QWindow* window, QEvent* event) {
+    gIsQuiet = false;
+    gAnswers = {};
     switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease:
@@ -690,6 +711,13 @@ void ReleaseButtons() {
     gKeys.clear();
 }
 
+POINT GetCursorPos() {
+    if (const auto& fake = Test().cursor) return {fake->x(), fake->y()};
+    if (!qApp) return {};
+    const QPoint point = ToDevice(AskDisplay<QPoint>(gAnswers.cursor, QCursor::pos));
+    return {point.x(), point.y()};
+}
+
 bool IsKeyDown(int virtualKey) {
     TestState& test = Test();
     if (test.scripted) {
@@ -706,7 +734,9 @@ bool IsKeyDown(int virtualKey) {
     if (gQuit) return false;  // ends the loops that wait for the mouse
 
     const auto modifiers = [&] {
-        return test.active ? gModifiers : QGuiApplication::queryKeyboardModifiers();
+        return test.active
+                   ? gModifiers
+                   : AskDisplay(gAnswers.modifiers, QGuiApplication::queryKeyboardModifiers);
     };
     switch (virtualKey) {
         case VK_SHIFT:

@@ -555,13 +555,6 @@ HWND SetCapture(HWND window) {
 
 HWND GetCapture() { return Find(gCapture) ? gCapture : HWND(); }
 
-POINT GetCursorPos() {
-    if (const auto& fake = Test().cursor) return {fake->x(), fake->y()};
-    if (!qApp) return {};
-    const QPoint point = ToDevice(QCursor::pos());
-    return {point.x(), point.y()};
-}
-
 HCURSOR SetCursor(HCURSOR cursor) {
     gCursorSet = true;
     if (gHoveredPart) ApplyCursor(*gHoveredPart, cursor);

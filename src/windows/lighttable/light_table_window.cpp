@@ -36,8 +36,8 @@ namespace qm {
 using namespace dialogs::light_table;
 namespace {
 
-constexpr int kTicksBetweenLooks = 4;  // a second
-constexpr int kTicksUntilMounted = 6;
+constexpr int kTicksBetweenLooks = 5;  // a second
+constexpr int kTicksUntilMounted = 8;
 // Beside the progress bar.
 constexpr int kReadingOverviewText = 7002, kReadingAlbumText = 7003;
 constexpr int kReadingPreviewText = 7046, kCopyingText = 7004;
@@ -624,8 +624,8 @@ void LightTableWindow::StartThumbnailReading() {
 // Copying hides the reading of thumbnails.
 LightTableWindow::WaitedFor LightTableWindow::FindWaitedFor() {
     constexpr int kWhole = 100;
-    const int ofAlbum = static_cast<int>(m_grid->MissingThumbnails().size());
-    const int missing = ofAlbum + static_cast<int>(m_overview->MissingThumbnails().size());
+    const int ofAlbum = m_grid->CountMissing();
+    const int missing = ofAlbum + m_overview->CountMissing();
     // After the quick pass comes the other one.
     if (missing > 0 && !m_thumbnails->IsBusy()) StartThumbnailReading();
     m_missing = missing == 0 ? 0 : std::max(m_missing, missing);

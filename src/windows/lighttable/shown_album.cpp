@@ -104,7 +104,7 @@ void ShownAlbum::Save() {
     if (!m_album) return;
     const std::vector<AlbumEntry> ours = m_grid.GetEntries();
     m_album->entries = ours;
-    constexpr int kTicksBetweenTries = 20;
+    constexpr int kTicksBetweenTries = 25;
     m_isEdited = !m_album->Save();
     m_ticksToSave = m_isEdited ? kTicksBetweenTries : 0;
     // Another run of the program works with the album too.

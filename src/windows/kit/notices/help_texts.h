@@ -48,7 +48,7 @@ void RemoveItemTooltip(HWND window, int control);
 // --- Help line ------------------------------------------------------------------------------
 
 // How often dialogs call `UpdateHelpLine`, and the timer that they use for it.
-inline constexpr unsigned kHelpLineInterval = 250;  // ms
+inline constexpr unsigned kHelpLineInterval = 200;  // ms; wakes up with the timers of 100
 
 // Shows the text of what is under the mouse, if that belongs to this dialog or page and its window
 // is the active one.

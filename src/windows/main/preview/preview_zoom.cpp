@@ -169,7 +169,8 @@ void ZoomBoxAtPercent(int percent) {
 }
 
 void FinishOvertakenZoom() {
-    if (IsKeyDown(VK_LBUTTON) || !std::exchange(gIsOvertaken, false)) return;
+    if (!gIsOvertaken || IsKeyDown(VK_LBUTTON)) return;
+    gIsOvertaken = false;
     ReadPreview(true);
 }
 
