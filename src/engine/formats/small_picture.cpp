@@ -17,8 +17,9 @@ SmallPicture ReadSmallPicture(ImageReader& reader, const ImageInfo& info, SIZE w
     const Rows<uint16_t> out = PlanarRows(picture.samples.data(), picture.width, picture.height, 3);
     std::vector<uint16_t> row(info.width);
     const std::span bytes(reinterpret_cast<uint8_t*>(row.data()), row.size() * 2);
-    for (int channel = 0; channel < 3; ++channel) {
-        for (int32_t y = 0; y < picture.height; ++y) {
+    // The reader takes all channels of a row at once.
+    for (int32_t y = 0; y < picture.height; ++y) {
+        for (int channel = 0; channel < 3; ++channel) {
             int32_t delivered = 0;
             if (reader.ReadRowChannel(1 + y * step, 0, channel, bytes, delivered) != kNoImageError)
                 return {};

@@ -5,6 +5,7 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/threads/parallel.h"
+#include "engine/image/large_block.h"
 #include "engine/image/progress.h"
 #include "engine/image/psd_header.h"
 #include "engine/raw/camera_models.h"
@@ -25,11 +26,28 @@ bool BlendsHighlights(const RawDescription& raw) {
            raw.modelId != camera::kP20 && raw.modelId != camera::kSuperCoolscan;
 }
 
+// Whole files are large: a vector would first be filled with zeros, page by page.
+struct RawFile {
+    static constexpr int64_t kLargest = int64_t{1} << 32;
+    explicit RawFile(const std::string& path) {
+        const FileHandle file = OpenFile(path, FileAccess::Read);
+        const std::optional<FileStatus> status = GetFileStatus(file);
+        if (!status || !status->isRegularFile || status->size < 1 || status->size > kLargest)
+            return;
+        const auto size = static_cast<size_t>(status->size);
+        block = LargeBlock(size);
+        if (block.Data() && ReadFileBytes(file, block.Data(), size))
+            bytes = {static_cast<const uint8_t*>(block.Data()), size};
+    }
+    LargeBlock block;
+    std::span<const uint8_t> bytes;  // none when it can't be read
+};
+
 // Reads the samples and balances their colours. A scanner has done that itself.
 bool LoadPicture(const std::string& path, RawPicture& picture, bool isQuick) {
     {
-        const std::optional<std::vector<uint8_t>> file = ReadWholeFile(path);
-        if (!file || !LoadRaw(picture.raw, *file, picture.image, picture.progress)) return false;
+        const RawFile file(path);
+        if (!LoadRaw(picture.raw, file.bytes, picture.image, picture.progress)) return false;
     }
     if (picture.raw.modelId == camera::kSuperCoolscan) return true;
     if (IsFoveonCamera(picture.raw.modelId) && !ProcessFoveon(picture)) return false;

@@ -6,11 +6,18 @@
 #include "engine/raw/camera_models.h"
 
 namespace qm {
+namespace {
 
 // Pixels that are worked on together. Whole rows of large pictures would need so much room that the
 // C library takes fresh pages from the system for each, and clearing those takes most of the time.
 constexpr int64_t kPart = 512;
 constexpr size_t kPixel = RawImageBuffer::kChannels;
+
+// `std::min` and `std::max` answer references, which keep the compiler from vector code.
+uint16_t Least(uint16_t a, uint16_t b) { return a < b ? a : b; }
+uint16_t Most(uint16_t a, uint16_t b) { return a > b ? a : b; }
+
+}  // namespace
 
 RawOutput::RawOutput(const RawPicture& picture, bool limitsToNeighbours)
     : m_picture(picture), m_limitsToNeighbours(limitsToNeighbours) {
@@ -43,19 +50,20 @@ void RawOutput::LimitPart(int64_t row, int64_t column, std::span<uint16_t> out) 
     const uint16_t* down = image.Pixel(row + 1, column - 1);
     std::array<uint16_t, (kPart + 2) * kPixel> least, most, leastBeside, mostBeside;
     for (size_t i = 0; i < out.size() + 2 * kPixel; ++i) {
-        least[i] = std::min(up[i], down[i]);
-        most[i] = std::max(up[i], down[i]);
-        leastBeside[i] = std::min(least[i], own[i]);
-        mostBeside[i] = std::max(most[i], own[i]);
+        least[i] = Least(up[i], down[i]);
+        most[i] = Most(up[i], down[i]);
+        leastBeside[i] = Least(least[i], own[i]);
+        mostBeside[i] = Most(most[i], own[i]);
     }
     const size_t first = column == 0 ? kPixel : 0;
     const bool isLast = column + static_cast<int64_t>(out.size() / kPixel) == image.Width();
-    for (size_t i = first; i + (isLast ? kPixel : 0) < out.size(); ++i) {
+    const size_t end = out.size() - (isLast ? kPixel : 0);
+    for (size_t i = first; i < end; ++i) {
         const uint16_t lowest =
-            std::min(least[i + kPixel], std::min(leastBeside[i], leastBeside[i + 2 * kPixel]));
+            Least(least[i + kPixel], Least(leastBeside[i], leastBeside[i + 2 * kPixel]));
         const uint16_t highest =
-            std::max(most[i + kPixel], std::max(mostBeside[i], mostBeside[i + 2 * kPixel]));
-        out[i] = std::max(lowest, std::min(highest, out[i]));
+            Most(most[i + kPixel], Most(mostBeside[i], mostBeside[i + 2 * kPixel]));
+        out[i] = Most(lowest, Least(highest, out[i]));
     }
 }
 
