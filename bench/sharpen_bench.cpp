@@ -112,8 +112,8 @@ void DescreenPage(benchmark::State& state) {
 BENCHMARK(DescreenPage)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);
 
 void DescreenPageAdaptively(benchmark::State& state) {
-    Measure<uint8_t>(state, kPageRows, [&](const auto& in, const auto& out) {
-        DescreenAdaptively<uint8_t>(in, out, {.frequency = 0.18, .protectsText = true});
+    Measure<uint8_t>(state, kPageRows, [&](const auto& in, const auto&) {
+        DescreenAdaptively<uint8_t>(in, {.frequency = 0.18, .protectsText = true});
     });
 }
 BENCHMARK(DescreenPageAdaptively)->Arg(1)->Arg(8)->UseRealTime()->Iterations(1);

@@ -312,16 +312,16 @@ class Line {
 };
 
 template <class Sample>
-bool FilterRows(const Rows<const Sample>& in, const Rows<Sample>& out,
-                const std::vector<uint8_t>& texture, const TextTiles& text,
-                const KernelBank& bank) {
+bool FilterRows(const Rows<Sample>& image, const std::vector<uint8_t>& texture,
+                const TextTiles& text, const KernelBank& bank) {
     constexpr int32_t kRowsPerStep = 256;
-    const int32_t width = in.width;
+    const int32_t width = image.width;
     RampSteps steps;
     std::vector<uint8_t> choice(size_t{kRowsPerStep} * static_cast<size_t>(width));
-    for (int32_t start = 0; start < in.count; start += kRowsPerStep) {
-        if (StepProgress(in.count + int64_t{3} * start / 2, int64_t{4} * in.count)) return false;
-        const int32_t rows = std::min(kRowsPerStep, in.count - start);
+    for (int32_t start = 0; start < image.count; start += kRowsPerStep) {
+        if (StepProgress(image.count + int64_t{3} * start / 2, int64_t{4} * image.count))
+            return false;
+        const int32_t rows = std::min(kRowsPerStep, image.count - start);
         ChooseLines(
             texture.data() + size_t{1} * start * width, rows, width, kKernels - 1,
             [&](int32_t y, int32_t x) { return text.IsProtected(x, start + y); }, steps,
@@ -331,12 +331,12 @@ bool FilterRows(const Rows<const Sample>& in, const Rows<Sample>& out,
             [&](int64_t first, int64_t last) {
                 Line line(width);
                 for (auto y = static_cast<int32_t>(first); y < last; ++y) {
-                    for (int plane = 0; plane < in.planes; ++plane) {
-                        for (int32_t x = 0; x < width; ++x) line[x] = in.At(x, start + y, plane);
+                    for (int plane = 0; plane < image.planes; ++plane) {
+                        for (int32_t x = 0; x < width; ++x) line[x] = image.At(x, start + y, plane);
                         const auto& result =
                             line.Filter(choice.data() + size_t{1} * y * width, bank);
                         for (int32_t x = 0; x < width; ++x)
-                            out.At(x, start + y, plane) = static_cast<Sample>(result[x]);
+                            image.At(x, start + y, plane) = static_cast<Sample>(result[x]);
                     }
                 }
             },
@@ -346,26 +346,25 @@ bool FilterRows(const Rows<const Sample>& in, const Rows<Sample>& out,
 }
 
 template <class Sample>
-bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
-                   const std::vector<uint8_t>& texture, const TextTiles& text,
-                   const KernelBank& bank) {
+bool FilterColumns(const Rows<Sample>& image, const std::vector<uint8_t>& texture,
+                   const TextTiles& text, const KernelBank& bank) {
     constexpr int32_t kColumnsPerStep = 256;
     constexpr int32_t kTogether = 16;  // columns that lie side by side in memory
-    const int32_t height = in.count;
+    const int32_t height = image.count;
     RampSteps steps;
     std::vector<uint8_t> choice(size_t{kColumnsPerStep} * static_cast<size_t>(height));
     std::vector<uint8_t> turned(choice.size());  // the texture of each column in one piece
-    for (int32_t start = 0; start < in.width; start += kColumnsPerStep) {
-        if (StepProgress(int64_t{5} * in.width + int64_t{3} * start, int64_t{8} * in.width))
+    for (int32_t start = 0; start < image.width; start += kColumnsPerStep) {
+        if (StepProgress(int64_t{5} * image.width + int64_t{3} * start, int64_t{8} * image.width))
             return false;
-        const int32_t columns = std::min(kColumnsPerStep, in.width - start);
+        const int32_t columns = std::min(kColumnsPerStep, image.width - start);
         ParallelRows(
             height,
             [&](int64_t first, int64_t last) {
                 for (int64_t x = 0; x < columns; ++x) {
                     const uint8_t* const from = texture.data() + start + x;
                     for (int64_t y = first; y < last; ++y)
-                        turned[x * height + y] = from[y * in.width];
+                        turned[x * height + y] = from[y * image.width];
                 }
             },
             64);
@@ -378,10 +377,10 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
             for (auto group = static_cast<int32_t>(first); group < last; ++group) {
                 const int32_t left = group * kTogether;
                 const int32_t number = std::min(kTogether, columns - left);
-                for (int plane = 0; plane < in.planes; ++plane) {
+                for (int plane = 0; plane < image.planes; ++plane) {
                     for (int32_t y = 0; y < height; ++y) {
                         for (int32_t x = 0; x < number; ++x)
-                            lines[x][y] = in.At(start + left + x, y, plane);
+                            lines[x][y] = image.At(start + left + x, y, plane);
                     }
                     std::array<const float*, kTogether> results{};
                     for (int32_t x = 0; x < number; ++x) {
@@ -393,7 +392,8 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
                     }
                     for (int32_t y = 0; y < height; ++y) {
                         for (int32_t x = 0; x < number; ++x)
-                            out.At(start + left + x, y, plane) = static_cast<Sample>(results[x][y]);
+                            image.At(start + left + x, y, plane) =
+                                static_cast<Sample>(results[x][y]);
                     }
                 }
             }
@@ -405,8 +405,7 @@ bool FilterColumns(const Rows<const Sample>& in, const Rows<Sample>& out,
 }  // namespace
 
 template <class Sample>
-bool DescreenAdaptively(const Rows<Sample>& image, const Rows<Sample>& scratch,
-                        const AdaptiveDescreenSettings& settings) {
+bool DescreenAdaptively(const Rows<Sample>& image, const AdaptiveDescreenSettings& settings) {
     const Strengths strengths(settings);
     const std::vector<uint8_t> texture =
         MapTexture<Sample>(image, strengths.frequency, FindLowPassRadius(settings.frequency));
@@ -416,13 +415,10 @@ bool DescreenAdaptively(const Rows<Sample>& image, const Rows<Sample>& scratch,
                                                  : TextTiles();
     KernelBank bank;
     BuildKernels(strengths, bank);
-    return FilterRows<Sample>(image, scratch, texture, text, bank) &&
-           FilterColumns<Sample>(scratch, image, texture, text, bank);
+    return FilterRows(image, texture, text, bank) && FilterColumns(image, texture, text, bank);
 }
 
-template bool DescreenAdaptively(const Rows<uint8_t>&, const Rows<uint8_t>&,
-                                 const AdaptiveDescreenSettings&);
-template bool DescreenAdaptively(const Rows<uint16_t>&, const Rows<uint16_t>&,
-                                 const AdaptiveDescreenSettings&);
+template bool DescreenAdaptively(const Rows<uint8_t>&, const AdaptiveDescreenSettings&);
+template bool DescreenAdaptively(const Rows<uint16_t>&, const AdaptiveDescreenSettings&);
 
 }  // namespace qm

@@ -14,10 +14,9 @@ struct AdaptiveDescreenSettings {
     float adaptation = 50;   // 1 to 100
 };
 
-// Filters the image in place; `scratch` has the same form and ends with intermediate results.
-// Steps the current progress. False when the person stopped it; the image is of no use then.
+// Filters the image in place. Steps the current progress. False when the person stopped it; the
+// image is of no use then.
 template <class Sample>
-bool DescreenAdaptively(const Rows<Sample>& image, const Rows<Sample>& scratch,
-                        const AdaptiveDescreenSettings& settings);
+bool DescreenAdaptively(const Rows<Sample>& image, const AdaptiveDescreenSettings& settings);
 
 }  // namespace qm

@@ -158,22 +158,17 @@ bool SmoothAndReduce(const Rows<const Sample>& scan, const OldDescreenFilter& fi
 template <class Sample>
 DescreenedImage Remove(SpooledRows scan, SIZE size, const DescreenSettings& settings,
                        const std::string& folder) {
-    const auto makeRoom = [&](int32_t width, int32_t height) {
-        return SpooledRows::Create(width, height, scan.Planes(), sizeof(Sample), folder);
-    };
     if (settings.retainsEdges) {
-        std::optional<SpooledRows> scratch = makeRoom(scan.Width(), scan.Count());
-        if (!scratch) return {{}, kOutOfMemoryError};
         AdaptiveDescreenSettings filter{.frequency = settings.frequency,
                                         .protectsText = settings.retainsText,
                                         .sensitivity = settings.sensitivity,
                                         .adaptation = settings.adaptation};
         // Far fewer pixels can't show the finest edges anyway.
         if (scan.Count() > 2 * size.cy || scan.Width() > 2 * size.cx) filter.frequency /= 1.2;
-        if (!DescreenAdaptively(scan.All<Sample>(), scratch->All<Sample>(), filter))
-            return {{}, kImageCancelled};
+        if (!DescreenAdaptively(scan.All<Sample>(), filter)) return {{}, kImageCancelled};
     }
-    std::optional<SpooledRows> image = makeRoom(size.cx, size.cy);
+    std::optional<SpooledRows> image =
+        SpooledRows::Create(size.cx, size.cy, scan.Planes(), sizeof(Sample), folder);
     if (!image) return {{}, kOutOfMemoryError};
     if (settings.retainsEdges) {
         SetProgressMessage(kInterpolatingText);
