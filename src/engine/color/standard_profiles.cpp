@@ -1,12 +1,15 @@
 #include "engine/color/standard_profiles.h"
 
 #include <cmath>
+#include <map>
+#include <mutex>
 #include <string_view>
 #include <vector>
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/profile_writer.h"
+#include "platform/base/files.h"
 
 namespace qm {
 namespace {
@@ -26,6 +29,21 @@ std::string FindFirst(std::span<const std::string_view> names) {
         if (!path.empty()) return path;
     }
     return {};
+}
+
+std::string FindInstalled(StandardSpace space) {
+    return space == StandardSpace::kSrgb ? FindFirst(kSrgbNames) : FindFirst(kWideRgbNames);
+}
+
+// The same, but as long as the file is there it isn't looked for again: going through all folders
+// takes as long as some thumbnails, and each of them asks.
+std::string FindInstalledOnce(StandardSpace space) {
+    static std::mutex lock;
+    static std::map<StandardSpace, std::string> found;
+    const std::lock_guard guard(lock);
+    std::string& path = found[space];
+    if (path.empty() || !GetFileStatus(path)) path = FindInstalled(space);
+    return path;
 }
 
 std::vector<uint16_t> MakeSrgbCurve() {
@@ -51,8 +69,7 @@ IccProfile MakeProfile(StandardSpace space) {
 }  // namespace
 
 ColorProfile GetStandardProfile(StandardSpace space) {
-    const std::string path =
-        space == StandardSpace::kSrgb ? FindFirst(kSrgbNames) : FindFirst(kWideRgbNames);
+    const std::string path = FindInstalledOnce(space);
     if (!path.empty()) return ColorProfile(path);
     // Made once, so that all who use it have the same.
     const auto make = [](StandardSpace which) {
@@ -65,12 +82,11 @@ ColorProfile GetStandardProfile(StandardSpace space) {
 }
 
 std::string InstallStandardProfile(StandardSpace space) {
-    const bool isSrgb = space == StandardSpace::kSrgb;
-    std::string path = isSrgb ? FindFirst(kSrgbNames) : FindFirst(kWideRgbNames);
+    std::string path = FindInstalled(space);
     if (!path.empty()) return path;
     const std::string folder = GetIcmColorDirectory();
     if (folder.empty()) return {};
-    path = folder + std::string(isSrgb ? kOwnSrgbName : kOwnWideRgbName);
+    path = folder + std::string(space == StandardSpace::kSrgb ? kOwnSrgbName : kOwnWideRgbName);
     return SaveFileAtomically(path, MakeProfile(space).Serialize()) ? path : std::string();
 }
 

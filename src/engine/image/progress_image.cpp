@@ -1,6 +1,7 @@
 #include "engine/image/progress_image.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 
 #include "engine/image/oriented_rows.h"
@@ -75,6 +76,12 @@ void ProgressImage::AddRows(int32_t firstRow, const RowBlock& rows) {
             Take(*picture, firstRow, rows.As<uint8_t>());
         }
     }
+    // Nobody sees more of them, and each takes as long as some rows.
+    constexpr std::chrono::milliseconds kBetweenShown{40};
+    const auto now = std::chrono::steady_clock::now();
+    const bool isWhole = firstRow + rows.Count() >= m_size.cy;
+    if (!isWhole && now < m_nextShown) return;
+    m_nextShown = now + kBetweenShown;
     Show();
 }
 

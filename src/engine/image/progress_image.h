@@ -2,6 +2,7 @@
 // the thumbnail of the written file.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <vector>
 
@@ -58,6 +59,7 @@ class ProgressImage {
     std::vector<uint8_t> m_displayTable;
     Reduced m_shown;
     Reduced m_copy;
+    std::chrono::steady_clock::time_point m_nextShown;
 };
 
 }  // namespace qm
