@@ -165,7 +165,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     // Around all steps, so that a wish to stop that ended one of them is still known at the end.
     const ProgressScope progress(GetOutputTypeInfo(type).batchText);
     if (!GetOutputTypeInfo(type).IsWritten()) return fail(LoadString(kTypeNotAvailable));
-    if (const ImageError error = loan.Open(path); error != kNoImageError)
+    if (const ImageError error = loan.Open(path, true); error != kNoImageError)
         return fail(GetImageErrorReason(error));
     // A result of one page would stand for all of them.
     if (const int pages = CountPages(path); pages != 1) {

@@ -17,6 +17,7 @@
 #include "engine/settings/image_options.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/raw_development.h"
@@ -40,6 +41,13 @@ class LentView : public SessionView {
  private:
     SessionView& m_windows;
 };
+
+bool IsSurelyPictureOf(const std::string& store, const std::string& path) {
+    ResourceFile file;
+    return file.OpenReadOnly(store) &&
+           ComparePhotographs(LoadPictureIdentity(file), IdentifyPicture(path)) ==
+               SamePhotograph::kYes;
+}
 
 void PutFrameOnPicture() {
     WritableDefaultFrameSettings() = {};
@@ -70,7 +78,7 @@ LentSession::~LentSession() {
     InstallSessionView(&m_windows);
 }
 
-ImageError LentSession::Open(const std::string& path) {
+ImageError LentSession::Open(const std::string& path, bool isUnattended) {
     CurrentImage image;
     if (const ImageError result = DescribeImageFile(path, image); result != kNoImageError)
         return result;
@@ -78,7 +86,8 @@ ImageError LentSession::Open(const std::string& path) {
     const CurrentImage& own = m_person->Own(gCurrentImage);
     const bool isOwn = image.path == own.path || AreSameFile(image.path, own.path);
     const ResourceFile& ownStore = m_person->Own(gSessionFile);
-    const std::string store = isOwn ? ownStore.Path() : FindPictureStore(image.path);
+    std::string store = isOwn ? ownStore.Path() : FindPictureStore(image.path);
+    if (isUnattended && !isOwn && !IsSurelyPictureOf(store, image.path)) store.clear();
 
     ClearFixedPipettes();
     WritableSourceList() = ListPictureAlone(image.path);

@@ -35,8 +35,9 @@ class LentSession {
     // Makes a file the current image, without a question and without a place in the list of
     // pictures used last. It has one frame, as new pictures get it. Red eyes and cloned areas come
     // from the picture's own store, if it has one. After an error the session is as it was before
-    // the call.
-    ImageError Open(const std::string& path);
+    // the call. `isUnattended`: nobody can say whether a scan that has changed is still the picture
+    // of its store, so it counts as another one.
+    ImageError Open(const std::string& path, bool isUnattended = false);
     // Stores a record that was made for the borrowed picture, such as corrected red eyes, in the
     // picture's own store, so that it outlives the loan. False for pictures that have none, since
     // nobody has opened them, and when it can't be written.

@@ -15,6 +15,8 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/session_settings.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
@@ -132,6 +134,23 @@ TEST_F(LentSessionTest, PicturesThatNobodyHasOpenedAreOfTheKindInUse) {
     LentSession loan;
     ASSERT_EQ(loan.Open(File("other.tif")), kNoImageError);
     EXPECT_TRUE(gOriginalKind.transparent);
+}
+
+// A hot folder can't ask whether a scan was edited or is the next one of its name.
+TEST_F(LentSessionTest, TakesAChangedScanForAnotherOneWhereNobodyCanBeAsked) {
+    Open("other.tif");
+    SaveTransparencyFlag(gSessionFile, true);
+    SaveFrameList({CurrentFrame(), CurrentFrame()}, gSessionFile, GetFrameListType({}));
+    Open("own.tif");
+    const auto isFilm = [&](bool isUnattended) {
+        LentSession loan;
+        EXPECT_EQ(loan.Open(File("other.tif"), isUnattended), kNoImageError);
+        return gOriginalKind.transparent;
+    };
+    EXPECT_TRUE(isFilm(true));
+    Write("other.tif", 120, 60, 90);
+    EXPECT_FALSE(isFilm(true));
+    EXPECT_TRUE(isFilm(false));
 }
 
 // On a zoomed preview it would be measured on other pixels, and the picture would change its tones.
