@@ -6,6 +6,7 @@
 #include <atomic>
 #include <chrono>
 #include <clocale>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
@@ -43,6 +44,8 @@ struct Timer {
 void Pump();
 void OnTimer(int timer);
 
+QApplication* gOwnApplication = nullptr;
+
 // Receives the wake-up calls and timers of the layer, and sees all input before any window.
 class Heart : public QObject {
  public:
@@ -58,6 +61,12 @@ class Heart : public QObject {
             event->accept();
             return true;
         }
+        // The person logs out. Qt would ask all windows, and give up when one waits for an answer;
+        // who ends the program by a signal keeps the work as well.
+        if (event->type() == QEvent::Quit && gOwnApplication) {
+            std::raise(SIGTERM);
+            return true;
+        }
         return receiver->isWindowType() &&
                FilterWindowInput(static_cast<QWindow*>(receiver), event);
     }
@@ -65,7 +74,6 @@ class Heart : public QObject {
 
 constexpr std::chrono::seconds kTestPatience{20};
 
-QApplication* gOwnApplication = nullptr;
 std::atomic<Heart*> gHeart = nullptr;
 std::atomic<bool> gAwake = false;  // a wake-up call is on its way
 std::mutex gPostLock;
@@ -616,6 +624,24 @@ HWND MouseWindow() {
 HWND GetFrontWindow() {
     const Window* const last = gFrontWindow ? TopLevelOf(gFrontWindow) : nullptr;
     return last && TakesInput(*last) ? last->handle : BlockerOf(last ? last->handle : HWND());
+}
+
+HWND GetAskingWindow(HWND owner) {
+    const Window* const window = Find(GetTopWindow(owner));
+    if (window && TakesInput(*window)) return owner;
+    const HWND front = GetFrontWindow();
+    return front ? front : owner;
+}
+
+HeldBackWindows::HeldBackWindows(HWND except) : m_windows(TopLevelWindows()) {
+    // What something else holds back stays so afterwards.
+    std::erase_if(m_windows,
+                  [except](HWND window) { return window == except || !IsWindowEnabled(window); });
+    for (const HWND window : m_windows) EnableWindow(window, false);
+}
+
+HeldBackWindows::~HeldBackWindows() {
+    for (const HWND window : m_windows) EnableWindow(window, true);
 }
 
 void BringProgramToFront(std::function<void()> done) {

@@ -165,12 +165,11 @@ intptr_t DialogBoxParam(int templateId, HWND owner, DLGPROC procedure, intptr_t 
     const HWND handle = CreateDialogParam(templateId, owner, procedure, param);
     const std::shared_ptr<Window> window = Windows().Share(handle);
     if (!window) return -1;
-    const HWND blocked = GetTopWindow(owner);
-    const bool wasEnabled = blocked && IsWindowEnabled(blocked);
-    if (wasEnabled) EnableWindow(blocked, false);
-    if (!window->dialog->ended) ShowWindow(handle, SW_SHOW);
-    RunMessageLoop(window->dialog->ended);
-    if (wasEnabled) EnableWindow(blocked, true);
+    {
+        const HeldBackWindows heldBack(handle);
+        if (!window->dialog->ended) ShowWindow(handle, SW_SHOW);
+        RunMessageLoop(window->dialog->ended);
+    }
     DestroyWindow(handle);
     return window->dialog->result;
 }
@@ -364,10 +363,11 @@ bool HoldsQtDialog(const QWidget* widget) {
 QWidget* OpenQtDialog() { return gQtDialogs.empty() ? nullptr : gQtDialogs.back(); }
 
 bool RunQtDialog(QDialog& dialog, HWND owner) {
-    const HWND blocked = GetTopWindow(owner ? owner : GetFrontWindow());
+    const HWND asking = GetTopWindow(GetAskingWindow(owner));
+    if (QWidget* const above = WidgetOf(asking); above != dialog.parentWidget())
+        dialog.setParent(above, dialog.windowFlags());
     gQtDialogs.push_back(&dialog);
-    const bool wasEnabled = blocked && IsWindowEnabled(blocked);
-    if (wasEnabled) EnableWindow(blocked, false);
+    std::optional<HeldBackWindows> heldBack(std::in_place);
     bool done = false;
     const QObject listener;  // ends with `done`, for the dialog may be run once more
     QObject::connect(&dialog, &QDialog::finished, &listener, [&done] {
@@ -385,8 +385,8 @@ bool RunQtDialog(QDialog& dialog, HWND owner) {
     dialog.activateWindow();
     RunMessageLoop(done);
     gQtDialogs.pop_back();
-    if (wasEnabled) EnableWindow(blocked, true);
-    if (wasEnabled) SetActiveWindow(blocked);
+    heldBack.reset();
+    if (IsWindowEnabled(asking)) SetActiveWindow(asking);
     ReleaseButtons();
     return dialog.result() == QDialog::Accepted;
 }

@@ -8,7 +8,6 @@
 #include "platform/base/string_table.h"
 #include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {
@@ -21,7 +20,6 @@ constexpr int kPictureSide = 196;
 constexpr int kTextHeight = 20;
 
 std::string ChooseFile(FileDialog& dialog) {
-    const HeldBackWindows heldBack;
     const std::vector<std::string> paths = ChooseFiles(dialog);
     return paths.empty() ? std::string() : paths.front();
 }
@@ -74,7 +72,6 @@ std::string ChooseFileToSave(FileDialog& dialog) {
 }
 
 std::string BrowseForFolder(HWND owner, std::string_view title, const std::string& folder) {
-    const HeldBackWindows heldBack;
     std::string chosen = ChooseFolder(owner, title, folder);
     if (!chosen.empty() && !chosen.ends_with('/')) chosen += '/';
     return chosen;

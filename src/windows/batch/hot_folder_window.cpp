@@ -11,6 +11,7 @@
 
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
+#include "platform/front.h"
 #include "platform/resources.h"
 #include "windows/batch/hot_folder_handover.h"
 #include "windows/batch/hot_folder_panel.h"
@@ -19,7 +20,6 @@
 #include "windows/kit/dialogs/window_tasks.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/splash.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {

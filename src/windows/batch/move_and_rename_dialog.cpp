@@ -20,7 +20,6 @@
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/notices/trash.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 using namespace dialogs::move_and_rename;
@@ -405,7 +404,6 @@ void MoveAndRenameDialog::AddFiles(const std::vector<std::string>& paths) {
 void MoveAndRenameDialog::AddFilesOfPerson() {
     FileDialog dialog{.owner = m_window, .several = true};
     if (!m_task.files.empty()) dialog.folder = SplitPath(m_task.files.front()).folder;
-    const HeldBackWindows heldBack;
     AddFiles(ChooseFiles(dialog));
 }
 

@@ -121,8 +121,7 @@ void CurvesPage::SetEditing(bool isEditing) {
     if (isEditing) {
         LoadProfile();
         // The curves belong to the frame that is current now, so that has to stay.
-        m_heldBack.emplace(GetMainWindow());
-        EnableWindow(GetTopWindow(m_window), true);
+        m_heldBack.emplace(GetTopWindow(m_window));
         m_previewWatch.emplace([this](const MouseInput& mouse, bool isOver) {
             return HandlePreviewMouse(mouse, isOver);
         });

@@ -11,11 +11,11 @@
 #include "dialogs/curves_page.h"
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_profile.h"
+#include "platform/front.h"
 #include "windows/film/negative_pages.h"
 #include "windows/kit/controls/drawn_color_control.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/main_window/preview_item.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 

@@ -7,6 +7,7 @@
 #include "engine/base/files/write_problem.h"
 #include "engine/base/scoped_value.h"
 #include "engine/settings/session_stores.h"
+#include "platform/front.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/own_windows.h"
@@ -35,31 +36,12 @@ class ChangedPictures : public SessionView {
     OpenLayout& m_open;
 };
 
-// The program's other windows as long as this lives. Those of the layout count as own ones too, so
-// that its dialogs hold them back.
-class WaitingWindows {
- public:
-    explicit WaitingWindows(HWND owner) : m_windows(CollectOwnWindows()) {
-        m_windows.push_back(owner);
-        std::erase_if(m_windows, [](HWND window) { return !IsWindowEnabled(window); });
-        for (const HWND window : m_windows) EnableWindow(window, false);
-    }
-    ~WaitingWindows() {
-        for (const HWND window : m_windows) EnableWindow(window, true);
-    }
-    WaitingWindows(const WaitingWindows&) = delete;
-    WaitingWindows& operator=(const WaitingWindows&) = delete;
-
- private:
-    std::vector<HWND> m_windows;
-};
-
 }  // namespace
 
 void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     if (gIsOpen) return;
     const ScopedValue opening(gIsOpen, true);
-    const WaitingWindows waiting(owner);
+    const HeldBackWindows waiting;
     OpenLayout open(std::move(offer));
     open.templates.InstallTemplates();
     open.templates.ScanFolder();

@@ -21,7 +21,6 @@
 #include "platform/services.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {
@@ -36,7 +35,6 @@ std::string DescribeFiles(size_t count, const std::string& folder) {
 }
 
 bool Ask(HWND owner, const std::string& text) {
-    const HeldBackWindows heldBack;
     return Confirm(owner, text);
 }
 

@@ -5,6 +5,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "engine/lighttable/thumbnail_cache.h"
+#include "platform/front.h"
 #include "platform/gdi.h"
 #include "platform/resources.h"
 #include "platform/transfer.h"
@@ -12,7 +13,6 @@
 #include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/preview_item.h"
-#include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/zoom_loader.h"
 
 namespace qm {
@@ -24,7 +24,7 @@ class FullScreenView : public DrawnWindow {
         : DrawnWindow(owner),
           m_options(options),
           m_background(options.background),
-          m_heldBack(owner),
+          m_heldBack(m_window),
           m_loader(Tasks(), [this] { InvalidateRect(m_window); }) {
         ShowPicture(std::move(picture));
     }

@@ -14,7 +14,6 @@
 #include "windows/batch/album_fields.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
-#include "windows/kit/places/own_windows.h"
 #include "windows/lighttable/album_dialogs.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_window.h"
@@ -72,7 +71,6 @@ std::vector<PictureItem> LightTableWindow::FindWaitingPictures() const {
 
 bool LightTableWindow::MayLoseChanges() const {
     constexpr int kChangesAreLostText = 62640;
-    const HeldBackWindows heldBack;
     return Confirm(m_window, TextWithWriteObstacle(kChangesAreLostText, m_album->Folder()));
 }
 

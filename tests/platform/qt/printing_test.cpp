@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <array>
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
@@ -11,6 +12,7 @@
 #include <random>
 #include <thread>
 
+#include "platform/dialog.h"
 #include "platform/test.h"
 #include "support/pdf_pages.h"
 
@@ -110,15 +112,31 @@ TEST(Printing, PrintDialogsAnswerWhatWasPrepared) {
 }
 
 // The dialog is run a second time, unseen, to hand over what was chosen.
-TEST(Printing, ThePageSetupKeepsThePaper) {
+TEST(Printing, ThePageSetupKeepsThePaperWhileAllWindowsWait) {
+    static int heldBack;
+    const int id = test::AddTemplate("dialog 90982 \"Window\"\n  button 1 \"OK\"\n");
+    const auto open = [&] {
+        return CreateDialogParam(
+            id, nullptr, [](HWND window, unsigned message, uintptr_t, intptr_t) -> intptr_t {
+                if (message == WM_COMMAND) heldBack += !IsWindowEnabled(window);
+                return 0;
+            });
+    };
+    const std::array windows{open(), open()};
+    for (const HWND window : windows) ShowWindow(window, SW_SHOW);
     Printer printer;
     // Nobody sells the second one: its size was typed.
     for (const PagePoint paper : {PagePoint{297, 210}, PagePoint{333, 222}}) {
+        heldBack = 0;
+        for (const HWND window : windows) PostMessage(window, WM_COMMAND, IDOK);
         test::AnswerPrint({.paper = paper, .inDialog = true});
-        ASSERT_TRUE(printer.RunPageSetup(nullptr));
+        ASSERT_TRUE(printer.RunPageSetup(windows[0]));
+        EXPECT_EQ(heldBack, 2);
+        EXPECT_TRUE(IsWindowEnabled(windows[0]) && IsWindowEnabled(windows[1]));
         EXPECT_NEAR(printer.PaperSize().x, paper.x, 0.2);
         EXPECT_NEAR(printer.PaperSize().y, paper.y, 0.2);
     }
+    for (const HWND window : windows) DestroyWindow(window);
 }
 
 // Everything lies within a tenth of a millimetre of its place, and pictures keep each sample.

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <functional>
 
+#include "platform/front.h"
 #include "platform/test.h"
 #include "support/windows/dialog_input.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {
@@ -63,10 +63,9 @@ class DialogPanelTest : public testing::Test {
     void SetUp() override { test::AddTemplate(kPanelTemplate); }
 };
 
-TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
+TEST_F(DialogPanelTest, HoldsBackAllOtherWindowsWhileItRuns) {
     Panel owner, other;
     ASSERT_TRUE(owner.Open() && other.Open());
-    AddOwnWindow(other.Window());
     Panel panel(owner.Window());
     test::WhenModal([&](HWND dialog) {
         EXPECT_FALSE(IsWindowEnabled(owner.Window()));
@@ -81,6 +80,34 @@ TEST_F(DialogPanelTest, HoldsBackOwnerAndOwnWindowsWhileItRuns) {
     EXPECT_TRUE(IsWindowEnabled(owner.Window()));
     EXPECT_TRUE(IsWindowEnabled(other.Window()));
     EXPECT_FALSE(panel.Window());
+}
+
+// Such as the main window while a tool is open: the question would lie behind the tool, which could
+// be used meanwhile.
+TEST_F(DialogPanelTest, BelongsToTheWindowInFrontWhenItsOwnerWaitsOrIsHidden) {
+    Panel owner;
+    ASSERT_TRUE(owner.Open());
+    Panel tool(owner.Window());
+    for (const bool isHidden : {false, true}) {
+        if (isHidden) ShowWindow(owner.Window(), SW_HIDE);
+        test::WhenModal([&](HWND toolWindow) {
+            Panel beside(toolWindow), question(owner.Window());
+            ASSERT_TRUE(beside.Open());
+            SetActiveWindow(toolWindow);
+            test::Pump();
+            test::WhenModal([&](HWND window) {
+                EXPECT_EQ(GetParent(window), toolWindow);
+                EXPECT_FALSE(IsWindowEnabled(toolWindow));
+                EXPECT_FALSE(IsWindowEnabled(beside.Window()));
+                test::ClickItem(window, IDOK);
+            });
+            EXPECT_TRUE(question.Run());
+            EXPECT_TRUE(IsWindowEnabled(toolWindow));
+            EXPECT_TRUE(IsWindowEnabled(beside.Window()));
+            test::ClickItem(toolWindow, IDOK);
+        });
+        EXPECT_TRUE(tool.Run());
+    }
 }
 
 // While the first click is at work, the second one waits.
@@ -139,8 +166,6 @@ TEST(HeldBackWindows, LeaveAloneWhatSomethingElseHoldsBack) {
     const int id = test::AddTemplate("dialog 90981 \"Own\"\n  button 1 \"OK\"\n");
     const HWND free = CreateDialogParam(id, nullptr, nullptr);
     const HWND waiting = CreateDialogParam(id, nullptr, nullptr);
-    AddOwnWindow(free);
-    AddOwnWindow(waiting);
     EnableWindow(waiting, false);
     {
         const HeldBackWindows dialog;

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/front.h"
 #include "windows/kit/controls/held_button.h"
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/dialogs/tab_pages.h"
@@ -13,7 +14,6 @@
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/splash.h"
 #include "windows/kit/places/dialog_places.h"
-#include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
@@ -63,11 +63,13 @@ void DialogPanelBase::Show() {
 }
 
 bool DialogPanelBase::Run() {
-    if (m_window || !Create(false)) return false;
+    if (m_window) return false;
+    m_owner = GetAskingWindow(m_owner);
+    if (!Create(false)) return false;
     m_running = true;
     // A dialog may find out at its start that there is nothing to ask.
     if (!m_done) {
-        const HeldBackWindows heldBack(m_owner);
+        const HeldBackWindows heldBack(m_window);
         Show();
         if (!RunMessageLoop(m_done) && m_window) OnQuit();
     }

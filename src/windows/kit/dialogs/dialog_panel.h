@@ -24,9 +24,9 @@ class DialogPanelBase {
     DialogPanelBase(const DialogPanelBase&) = delete;
     DialogPanelBase& operator=(const DialogPanelBase&) = delete;
 
-    // Shows the dialog, holds back its owner and all of the program's own windows, and returns when
-    // `m_done` is set, the window is gone or the program quits. False when there is no such
-    // template.
+    // Shows the dialog, holds back all other windows, and returns when `m_done` is set, the window
+    // is gone or the program quits. It belongs to the window in front when its owner waits itself
+    // or is hidden. False when there is no such template.
     bool Run();
     // Shows the dialog beside the others and returns at once; when it stands open already, it comes
     // to the front. It closes when `m_done` is set.

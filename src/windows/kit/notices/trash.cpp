@@ -11,7 +11,6 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/notices/alert_dialogs.h"
-#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {
@@ -34,7 +33,6 @@ void ShowWithReason(int textId, const std::vector<std::string>& paths, const std
 }
 
 bool AskAboutFiles(HWND owner, int textId, const std::vector<std::string>& paths) {
-    const HeldBackWindows heldBack;
     return Confirm(owner, TextWithFileNames(textId, paths));
 }
 

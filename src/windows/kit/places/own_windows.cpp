@@ -1,33 +1,12 @@
 #include "windows/kit/places/own_windows.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace qm {
 namespace {
 
 std::vector<HWND> gOwnWindows;
 std::vector<HWND> gBehind;  // those of them that others may lie over
-int gDisableCount = 0;
-std::vector<HWND> gHeldBack;  // by that
-
-// Counts nested dialogs: the windows are held back from the first `false` to the last `true`. A
-// `true` too many does nothing.
-void EnableOwnWindows(bool enable) {
-    if (enable && gDisableCount == 0) return;
-    const bool changes = enable ? --gDisableCount == 0 : gDisableCount++ == 0;
-    if (!changes) return;
-    if (enable) {
-        for (HWND window : std::exchange(gHeldBack, {})) EnableWindow(window, true);
-        return;
-    }
-    // What something else holds back stays so afterwards.
-    for (HWND window : CollectOwnWindows()) {
-        if (!IsWindowEnabled(window)) continue;
-        EnableWindow(window, false);
-        gHeldBack.push_back(window);
-    }
-}
 
 }  // namespace
 
@@ -45,17 +24,6 @@ bool IsBehindOwnWindows(HWND window) {
 std::vector<HWND> CollectOwnWindows() {
     std::erase_if(gOwnWindows, [](HWND window) { return !IsWindow(window); });
     return gOwnWindows;
-}
-
-HeldBackWindows::HeldBackWindows(HWND owner) : m_owner(GetTopWindow(owner)) {
-    EnableOwnWindows(false);
-    m_ownerWasEnabled = IsWindowEnabled(m_owner);
-    if (m_ownerWasEnabled) EnableWindow(m_owner, false);
-}
-
-HeldBackWindows::~HeldBackWindows() {
-    if (m_ownerWasEnabled) EnableWindow(m_owner, true);
-    EnableOwnWindows(true);
 }
 
 void UpdateOwnWindows() {

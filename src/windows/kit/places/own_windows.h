@@ -1,6 +1,5 @@
 // The program's own windows that stay open beside each other: preview, palette, panels, job list,
-// light table. They are held back together while a modal dialog runs, and behave like the windows
-// of one application.
+// light table. They behave like the windows of one application.
 #pragma once
 
 #include <vector>
@@ -14,20 +13,6 @@ namespace qm {
 void AddOwnWindow(HWND window, bool behind = false);
 bool IsBehindOwnWindows(HWND window);
 std::vector<HWND> CollectOwnWindows();
-
-// Does this for as long as it lives. With `owner` the window below it is held back too, which may
-// be none of the list. `DialogPanelBase` has one around every modal run.
-class HeldBackWindows {
- public:
-    explicit HeldBackWindows(HWND owner = {});
-    ~HeldBackWindows();
-    HeldBackWindows(const HeldBackWindows&) = delete;
-    HeldBackWindows& operator=(const HeldBackWindows&) = delete;
-
- private:
-    HWND m_owner;
-    bool m_ownerWasEnabled;
-};
 
 // Paints them now, after work that left them waiting.
 void UpdateOwnWindows();

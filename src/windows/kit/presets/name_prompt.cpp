@@ -22,19 +22,10 @@ namespace {
 
 constexpr size_t kLongestName = 255;
 
-// Null while a file dialog of the desktop stands in front: the windows behind it are held back.
-HWND FrontWindow() {
-    const HWND front = GetActiveWindow();
-    return IsWindowEnabled(front) ? front : nullptr;
-}
-
 class NamePrompt : public DialogPanelBase {
  public:
     NamePrompt(HWND owner, const std::string& name, int promptId)
-        : DialogPanelBase(owner, dialogs::name::kDialog),
-          m_front(FrontWindow()),
-          m_name(name),
-          m_promptId(promptId) {}
+        : DialogPanelBase(owner, dialogs::name::kDialog), m_name(name), m_promptId(promptId) {}
     std::optional<std::string> Ask() {
         Run();
         return m_accepted ? std::optional(m_name) : std::nullopt;
@@ -47,10 +38,7 @@ class NamePrompt : public DialogPanelBase {
         FocusItemAndSelect(m_window, kName);
         return true;
     }
-    void PlaceWindow() override {
-        if (!IsWindow(m_front)) return DialogPanelBase::PlaceWindow();
-        CenterWindowOnWindow(m_window, m_front);
-    }
+    void PlaceWindow() override { CenterWindowOnWindow(m_window, GetTopWindow(m_owner)); }
     bool OnCommand(int control, int) override {
         if (control != IDOK) return false;
         m_name = CutText(GetItemText(m_window, kName), kLongestName);
@@ -59,7 +47,6 @@ class NamePrompt : public DialogPanelBase {
         return true;
     }
 
-    HWND m_front;
     std::string m_name;
     int m_promptId;
     bool m_accepted = false;
