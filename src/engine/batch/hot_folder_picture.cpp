@@ -15,6 +15,7 @@
 #include "engine/batch/companion_files.h"
 #include "engine/batch/save_frames.h"
 #include "engine/formats/image_reader.h"
+#include "engine/formats/jpeg_rows.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -183,8 +184,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     ChooseSize(folder, frame);
     WritableGeneralSettings().saveFileBatch = 0;  // the adjustment below is the only one
     // The levels of a negative follow from its film base.
-    MeasureNewFilmBase(frame);
-    if (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame))
+    if (!MeasureNewFilmBase(frame) || (folder.applyImageAuto && !ApplyAutoAdjustToImage(frame)))
         return fail(GetImageErrorReason(kReadBadData));
 
     frame.bitsPerChannel = GetFinalBits(frame);
@@ -284,10 +284,14 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     // Whoever finds an original in the archive takes it for one that has its result.
     if (!isWritten && folder.errorFolder.empty()) return HotFolderResult::kStays;
     const std::string& target = isWritten ? folder.archiveFolder : folder.errorFolder;
-    const bool isGone = target.empty() ? DeleteWithCompanion(path) : MoveInto(target, path);
+    const bool isDamaged = target.empty() && IsDamagedJpeg(path);
+    const bool isGone =
+        !isDamaged && (target.empty() ? DeleteWithCompanion(path) : MoveInto(target, path));
     if (!isGone) {
         const std::string obstacle =
-            DescribeCopyObstacle({path}, target.empty() ? folder.inputFolder : target, true);
+            isDamaged
+                ? GetImageErrorReason(kReadBadData)
+                : DescribeCopyObstacle({path}, target.empty() ? folder.inputFolder : target, true);
         if (isWritten) report.problem = obstacle;
         LogFailure("MoveOriginal", path, obstacle);
     }

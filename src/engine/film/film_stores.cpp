@@ -257,12 +257,6 @@ std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view 
     return builtIn ? builtIn->profile : nullptr;
 }
 
-bool MayHaveFilmProfile(int32_t id, std::string_view family) {
-    if (LoadFilmProfile(id, family)) return true;
-    const auto store = gStores.find(FindFilmFamily(family).key);
-    return store != gStores.end() && !store->second.isRead;
-}
-
 std::shared_ptr<const FilmProfile> StandardFilmProfile() {
     const BuiltInFilm* const standard = FindBuiltIn(kStandardFilm);
     return standard ? standard->profile : nullptr;
@@ -343,7 +337,10 @@ std::optional<int32_t> ImportFilmOfFrame(const ResourceFile& preferences, int32_
         if (const auto own = FindSameProfile(store, name, *record)) return own;
         return StoreFilmProfile(store, *profile, name, {});
     }
-    return 0;
+    // It is missing there, too: the frame names none here, and none that comes later.
+    ResourceFile& store = GetFilmProfileStoreForFamily(code);
+    const int32_t missing = NextOwnFilm(store);
+    return RememberNumber(store, kFilmProfileType, missing) ? std::optional(missing) : std::nullopt;
 }
 
 void LoadScannerFamily(const std::string& scannerFamily) {

@@ -56,7 +56,8 @@ std::optional<int32_t> StoreFilmProfile(ResourceFile& store, const FilmProfile& 
 // when some couldn't be stored.
 bool ImportFilmProfiles(const ResourceFile& source, std::string_view family);
 // For a frame that comes from other preferences: the number that their film has here, after it was
-// taken over if need be; 0 when they have none of this number. Nothing when it couldn't be stored.
+// taken over if need be. When they have none of this number, it names none here either. Nothing
+// when it couldn't be stored.
 std::optional<int32_t> ImportFilmOfFrame(const ResourceFile& preferences, int32_t id,
                                          std::string_view family);
 

@@ -35,6 +35,8 @@ class JpegDecoder {
     // The next row, interleaved. kReadBadData also when the file ends before the row does: what is
     // there is delivered then.
     virtual ImageError ReadRow(std::span<Sample> row) = 0;
+    // Behind the last row: whether any data is damaged, also where no row tells.
+    virtual bool HasDamage() = 0;
     int32_t NextRow() const { return m_nextRow; }
 
  protected:

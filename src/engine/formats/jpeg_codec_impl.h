@@ -76,6 +76,9 @@ class Decoder : public JpegDecoder<Sample> {
         }
         return m_errors.isIncomplete ? kReadBadData : kNoImageError;
     }
+    bool HasDamage() override {
+        return !m_errors.Run([&] { jpeg_finish_decompress(&m_info); }) || m_errors.num_warnings > 0;
+    }
 
  private:
     // The first scale at which the picture fits into the target; one step larger again where that

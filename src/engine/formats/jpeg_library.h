@@ -39,9 +39,10 @@ class JpegErrors : public jpeg_error_mgr {
             if (level >= 0) return;
             ++errors->num_warnings;
             // Where the data ends too early the library goes on with grey; whoever asks for rows
-            // must know.
-            if (errors->msg_code == JWRN_HIT_MARKER && object->is_decompressor &&
-                reinterpret_cast<j_decompress_ptr>(object)->unread_marker == JPEG_EOI)
+            // must know. Only a restart mark brings the picture back.
+            if (errors->msg_code != JWRN_HIT_MARKER || !object->is_decompressor) return;
+            const auto* info = reinterpret_cast<j_decompress_ptr>(object);
+            if (info->unread_marker == JPEG_EOI || info->restart_interval == 0)
                 errors->isIncomplete = true;
         };
     }

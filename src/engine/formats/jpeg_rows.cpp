@@ -8,6 +8,7 @@
 #include "engine/base/files/temp_files.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/formats/jpeg_codec.h"
+#include "engine/formats/jpeg_markers.h"
 #include "engine/image/spooled_rows.h"
 
 namespace qm {
@@ -104,7 +105,26 @@ std::unique_ptr<JpegRowDecoder> Open(std::shared_ptr<const ByteSource> source, i
     return rows;
 }
 
+template <class Sample>
+bool HasDamage(const std::shared_ptr<const ByteSource>& source) {
+    ImageError result = kNoImageError;
+    // All data is read at the smallest scale, too.
+    const auto decoder = OpenJpegDecoder<Sample>(source, 0, {.targetSize = 1}, result);
+    if (!decoder) return true;
+    std::vector<Sample> row(static_cast<size_t>(decoder->Width()) *
+                            static_cast<size_t>(decoder->Components()));
+    while (decoder->NextRow() < decoder->Height())
+        if (decoder->ReadRow(row) != kNoImageError) return true;
+    return decoder->HasDamage();
+}
+
 }  // namespace
+
+bool IsDamagedJpeg(const std::string& path) {
+    const std::shared_ptr<const ByteSource> source = OpenFileSource(path);
+    const int bits = source ? ReadJpegHeader(*source, 0).bits : 0;
+    return bits > 8 ? HasDamage<uint16_t>(source) : bits > 0 && HasDamage<uint8_t>(source);
+}
 
 std::unique_ptr<JpegRowDecoder> OpenJpegRows(std::shared_ptr<const ByteSource> source,
                                              int64_t start, int targetSize, bool isDeep,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "engine/formats/byte_source.h"
 #include "engine/formats/row_decoder.h"
@@ -23,5 +24,9 @@ class JpegRowDecoder : public RowDecoder {
 std::unique_ptr<JpegRowDecoder> OpenJpegRows(std::shared_ptr<const ByteSource> source,
                                              int64_t start, int targetSize, bool isDeep,
                                              ImageError& result);
+
+// Whether this is a JPEG file with damaged data, from which more could be rescued than its rows
+// show.
+bool IsDamagedJpeg(const std::string& path);
 
 }  // namespace qm

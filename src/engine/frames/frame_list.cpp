@@ -91,13 +91,6 @@ void ValidateFrame(FrameSettings& frame, const FrameSource& source) {
     ForgetNoiseSettings(frame, source);
     KeepSourcePixels(frame, source);
     if (!source.canInvert) frame.invert = 0;
-    if (frame.filmProfileId != 0 &&
-        !(source.hasFilmProfile &&
-          source.hasFilmProfile(frame.filmProfileId, frame.filmFamilyCode))) {
-        frame.filmProfileId = 0;
-        frame.filmProfilePosition = 0.5f;
-        frame.filmFamilyCode = StoredFilmFamilyCode(source.filmFamilyCode);
-    }
     frame.redEyeDetection = std::min<uint8_t>(frame.redEyeDetection, 100);
     frame.redEyeDarkness = std::min<uint8_t>(frame.redEyeDarkness, 100);
 }

@@ -345,7 +345,7 @@ void UpdateFilmBase(FrameSettings& frame) {
 
 bool UpdateFilmBases() {
     if (gFrameList.empty() || !HasPreview()) return false;
-    if (!IsFilmMeasured()) return MeasureNewFilmBasePairs(gFrameList.front());
+    if (!IsFilmMeasured()) return MeasureNewFilmBasePairs(gFrameList.front()).value_or(false);
     for (FrameSettings& frame : gFrameList) UpdateFilmBase(frame);
     return false;
 }
@@ -361,23 +361,24 @@ void KeepStoredFilmBases() {
     }
 }
 
-void MeasureNewFilmBase(FrameSettings& frame) {
-    MeasureNewFilmBasePairs(frame);
-    if (!IsFilmMeasured()) return;
+bool MeasureNewFilmBase(FrameSettings& frame) {
+    if (!MeasureNewFilmBasePairs(frame)) return false;
+    if (!IsFilmMeasured()) return true;
     const bool needsMask = !frame.filmMaskByHand && frame.filmMask == kUnmeasuredFilmMask;
     const bool needsFactors = frame.filmColorCastRemoval &&
                               (needsMask || frame.filmChannelFactors == kUnmeasuredFilmFactors);
-    if (!needsMask && !needsFactors) return;
+    if (!needsMask && !needsFactors) return true;
     PreviewGeometry geometry;
     PreviewPicture picture;
     if (!ReadMeasuredPicture({0, 0, gCurrentImage.width, gCurrentImage.height}, geometry, picture))
-        return;
+        return false;
     if (needsMask) {
         const auto mask = MeasureFrameWhiteBlack(picture, geometry, frame, gFilmTolerance);
-        if (!mask) return;
+        if (!mask) return true;
         frame.filmMask = *mask;
     }
     if (needsFactors) frame.filmChannelFactors = MeasureCast(picture, geometry, frame);
+    return true;
 }
 
 std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& frame,
@@ -428,7 +429,7 @@ std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms, doub
     return pairs;
 }
 
-bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
+std::optional<bool> MeasureNewFilmBasePairs(const FrameSettings& frame) {
     const bool isNegative =
         gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
     if (!isNegative || gCurrentImage.isDeep) return false;
@@ -439,7 +440,7 @@ bool MeasureNewFilmBasePairs(const FrameSettings& frame) {
     if (!found) {
         // Not on the preview, whose pixels are others in a window of another size.
         const auto histograms = ComputeFrameZoomHistograms(frame, kHolderPercent);
-        if (!histograms) return false;
+        if (!histograms) return std::nullopt;
         found = FindFilmBasePairs(*histograms, kLargestFilmTolerance);
         RememberPairs(frame, *found);
         gMeasuredPairs.insert(*found);

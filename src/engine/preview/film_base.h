@@ -37,8 +37,8 @@ bool UpdateFilmBases();
 // preview of another size it would come out a little differently, and so would their colours.
 void KeepStoredFilmBases();
 // Before a frame is finished: what was never measured is measured, on the picture file where the
-// preview doesn't tell. Makes it the frame in work.
-void MeasureNewFilmBase(FrameSettings& frame);
+// preview doesn't tell. Makes it the frame in work. False when the file can't be read.
+bool MeasureNewFilmBase(FrameSettings& frame);
 
 // For pictures of 8 bits: how often each level of the file occurs in a frame, counted on a picture
 // that shows little more than that; and the film base that follows, in levels. `insetPercent` of
@@ -51,8 +51,8 @@ std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame);
 std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms,
                                          double darkFraction = 0);
 // Puts the film base of this frame into the general settings, unless the person has set one for
-// all. True when it is another one than before.
-bool MeasureNewFilmBasePairs(const FrameSettings& frame);
+// all. True when it is another one than before; nothing when the file can't be read.
+std::optional<bool> MeasureNewFilmBasePairs(const FrameSettings& frame);
 
 // The film base of 8 bits as jobs keep it for their frames.
 struct FilmBasePairs {

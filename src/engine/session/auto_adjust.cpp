@@ -273,7 +273,7 @@ bool RunAutoAdjust(FrameSettings& frame) {
         frame = *placed;
         // What was measured with the mount says nothing about the film.
         if (IsFilmMeasured()) ForgetFilmMeasurements(frame);
-        MeasureNewFilmBase(frame);
+        if (!MeasureNewFilmBase(frame)) return false;
     }
     return !adjusts || ApplyAutoAdjustToImage(frame);
 }

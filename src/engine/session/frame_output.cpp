@@ -60,8 +60,7 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
 }  // namespace
 
 FrameSettings FrameOutput::Prepare(FrameSettings frame) {
-    MeasureNewFilmBase(frame);
-    m_isAdjusted = RunAutoAdjust(frame);
+    m_isAdjusted = MeasureNewFilmBase(frame) && RunAutoAdjust(frame);
     return frame;
 }
 

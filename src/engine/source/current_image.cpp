@@ -13,7 +13,6 @@
 #include "engine/base/session_value.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/film/film_families.h"
-#include "engine/film/film_stores.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/formats/tiff_types.h"
@@ -77,15 +76,19 @@ std::optional<ImageInfo> ReadReducedInfo(const std::string& path, const ImageInf
 }
 
 // Not valid when the picture has none. One that is damaged or belongs to other colours counts as
-// missing.
+// missing: then the file may still name its colours.
 ColorProfile ReadProfile(ImageReader& reader, int channels) {
     std::vector<uint8_t> bytes = reader.CopyEmbeddedProfile();
-    if (bytes.empty()) return {};
-    const auto profile = IccProfile::Parse(bytes);
-    if (!profile || !DescribesPicture(*profile, channels)) {
+    const auto isUsable = [&] {
+        const auto profile = IccProfile::Parse(bytes);
+        return profile && DescribesPicture(*profile, channels);
+    };
+    if (!bytes.empty() && !isUsable()) {
         GetErrorLog().WriteErrorLog("CurrentImage ReadProfile failed: " + reader.Path());
-        return {};
+        reader.LoadDefaultProfile();
+        bytes = reader.CopyEmbeddedProfile();
     }
+    if (!isUsable()) return {};
     return ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
 }
 
@@ -231,9 +234,6 @@ void UpdateFrameSource() {
     source.infraredChannelCode = gCurrentImage.infraredChannelCode;
     source.canInvert = true;
     source.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
-    source.hasFilmProfile = [](uint16_t id, const std::array<char, 4>& family) {
-        return MayHaveFilmProfile(id, FilmFamilyText(family));
-    };
 }
 
 int32_t GetSourceXResolution() { return static_cast<int32_t>(gCurrentImage.info.info.xResolution); }

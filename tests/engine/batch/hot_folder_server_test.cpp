@@ -320,6 +320,24 @@ TEST_F(HotFolderServerTest, NeverDeletesAnOriginalWithoutResult) {
     EXPECT_EQ(Names("in"), NameList{"c.tif"});
 }
 
+// Other programs may rescue more of it.
+TEST_F(HotFolderServerTest, NeverDeletesADamagedPhotograph) {
+    m_folder.archiveFolder.clear();
+    m_folder.outputFormat = 1;  // JPEG
+    HotFolderServer server = MakeServer();
+    Arrive("a.tif");
+    EXPECT_EQ(RunAll(server), 1);
+    std::vector<uint8_t> bytes = *ReadWholeFile(File("out/a.jpg"));
+    SaveFileAtomically(File("in/sound.jpg"), bytes);
+    bytes.insert(bytes.end() - 2, 100, 0x55);  // the data goes on where the picture should end
+    SaveFileAtomically(File("in/damaged.jpg"), bytes);
+    EXPECT_EQ(RunAll(server), 2);
+    EXPECT_EQ(Names("out"), (NameList{"a.jpg", "damaged.jpg", "sound.jpg"}));
+    EXPECT_EQ(Names("in"), NameList{"damaged.jpg"});
+    EXPECT_EQ(server.Failures(), NameList{"damaged.jpg"});
+    EXPECT_FALSE(server.Step()) << "not again and again";
+}
+
 // What wasn't read of a file isn't what the file doesn't have.
 TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
     m_folder.archiveFolder.clear();

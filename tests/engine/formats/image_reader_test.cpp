@@ -118,8 +118,8 @@ TEST(ImageReader, TellsWhereAFileWasCutOff) {
 }
 
 // Programs that copy often reserve the room first. In fine pictures the zeros there would do for
-// all rows.
-TEST(JpegReader, TellsWhereACopyWasBrokenOff) {
+// all rows. Behind a damaged sector the library would go on with grey.
+TEST(JpegReader, TellsWhereACopyWasBrokenOffOrIsDamaged) {
     constexpr int32_t kSide = 400;
     for (const bool isProgressive : {false, true}) {
         SCOPED_TRACE(isProgressive);
@@ -155,6 +155,9 @@ TEST(JpegReader, TellsWhereACopyWasBrokenOff) {
         if (!isProgressive) {
             EXPECT_EQ(readRow(broken, kSide / 2), kNoImageError);
         }
+        std::vector<uint8_t> damaged = file;
+        std::fill_n(damaged.begin() + ptrdiff_t(file.size() / 2), 512, uint8_t{0xFF});
+        EXPECT_EQ(readRow(damaged, kSide), kReadBadData);
     }
 }
 

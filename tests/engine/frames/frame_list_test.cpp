@@ -138,7 +138,7 @@ TEST_F(FrameListTest, RepairsDamagedFrames) {
     EXPECT_EQ(frame.toneBlocks[1].greyBalance[0], GreyBalancePair{});
     EXPECT_EQ(frame.toneBlocks[1].greyBalance[1], (GreyBalancePair{255, 0}));
     EXPECT_EQ(frame.redEyeDetection, 100);
-    EXPECT_EQ(frame.filmProfileId, 0);
+    EXPECT_EQ(frame.filmProfileId, 9) << "it can be missing, but isn't another one";
     EXPECT_EQ(frame.luminanceSmoothing, 0);
     EXPECT_EQ(frame.multiExposure, 1);
     EXPECT_EQ(frame.multiScanLevel, 0);

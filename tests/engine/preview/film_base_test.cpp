@@ -18,6 +18,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "support/data_home.h"
+#include "support/no_open_files.h"
 #include "support/session_end.h"
 #include "support/tiff_fixture.h"
 
@@ -142,6 +143,25 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsThatOfEachPicture) {
     ASSERT_TRUE(SourceOpenImage(Write("darker.tif", 8, 0.5), true));
     MeasureNewFilmBase(CurrentFrame());
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], lightest * std::pow(0.5, 1 / 2.2), 2);
+}
+
+// With the film base of nobody it would come out much too dark.
+TEST_F(FilmBaseTest, OfAPictureThatCannotBeReadForAMomentIsNone) {
+    if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
+    for (const int bits : {8, 16}) {
+        Show(bits);
+        FrameSettings frame = CurrentFrame();
+        frame.filmMask = kUnmeasuredFilmMask;
+        FreePreviewBuffers();
+        ASSERT_TRUE(SourceOpenImage(Write("unseen.tif", bits), true));
+        std::optional<FrameOutput> output;
+        {
+            const test::NoOpenFiles silence;
+            output.emplace(frame);
+        }
+        EXPECT_NE(output->Start(), "") << bits;
+        EXPECT_EQ(output.emplace(frame).Start(), "") << bits;
+    }
 }
 
 // Some programs keep the time of a file when they turn its picture.

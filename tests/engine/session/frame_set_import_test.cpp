@@ -113,7 +113,8 @@ TEST_F(FrameSetImportTest, BringsTheirFilms) {
     }
     std::vector<int> films;
     for (const FrameSettings& imported : Import(frames)) films.push_back(imported.filmProfileId);
-    EXPECT_EQ(films, (std::vector<int>{2503, 2502, 2503, 0, 101}));
+    EXPECT_EQ(films, (std::vector<int>{2503, 2502, 2503, 2504, 101}));
+    EXPECT_FALSE(LoadFilmProfile(2504, "CvFa")) << "which they had lost";
     EXPECT_EQ(*LoadFilmProfile(2503, "CvFa"), film(2));
     EXPECT_EQ(*LoadFilmProfile(2502, "CvFa"), film(1)) << "ours stays";
 }

@@ -934,27 +934,30 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
 }
 
-TEST_F(ImageSourceTest, KeepsTheFilmOfFramesWhenItCannotBeReadOnce) {
+TEST_F(ImageSourceTest, BelievesTheFileWhenItsProfileIsDamaged) {
+    const std::string path = m_home.Folder().File("photograph.tif");
+    const std::vector<uint8_t> damaged(300, 7);
+    TiffDirectory tags;
+    tags.SetTagFromInt(kTagColorSpace, 1);  // sRGB
+    tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(damaged.size()), damaged);
+    test::WriteTaggedPicture(path, tags, 30, 20);
+    ASSERT_TRUE(SourceOpenImage(path, true));
+    EXPECT_EQ(gCurrentImage.profile.embedded.GetProfileBytes(),
+              GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+}
+
+TEST_F(ImageSourceTest, FindsTheFilmAgainThatCouldNotBeReadOnce) {
     if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
     constexpr char kFamily[] = "CvFa";
-    ASSERT_TRUE(SourceOpenImage(MakePicture("one.tif"), true));
-    UpdateFrameSource();
     const auto id =
         StoreFilmProfile(GetFilmProfileStoreForFamily(kFamily), *StandardFilmProfile(), "Mine", {});
     ASSERT_TRUE(id);
-    const auto isKept = [&](int32_t film) {
-        return gFrameSource.hasFilmProfile(static_cast<uint16_t>(film),
-                                           StoredFilmFamilyCode(kFamily));
-    };
     CloseFilmStores();
     {
         const test::NoOpenFiles silence;
-        EXPECT_TRUE(isKept(*id));
+        EXPECT_FALSE(LoadFilmProfile(*id, kFamily));
     }
-    EXPECT_TRUE(isKept(*id));
-    CloseFilmStores();
-    EXPECT_TRUE(isKept(*id));
-    EXPECT_FALSE(isKept(*id + 1));
+    EXPECT_TRUE(LoadFilmProfile(*id, kFamily));
     CloseFilmStores();
 }
 

@@ -168,8 +168,8 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
         if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
         if (!MakeEntryCurrent(*entry)) continue;
         FrameSettings& frame = CurrentFrame();
-        MeasureNewFilmBase(frame);  // nobody has seen dropped files
-        if (!entry->thumbnail) continue;
+        // Nobody has seen dropped files.
+        if (!MeasureNewFilmBase(frame) || !entry->thumbnail) continue;
         PackedDib dib =
             NeedsFile(*entry) ? RenderFromFile(frame) : Correct(*entry->thumbnail, frame);
         if (dib) entry->corrected = Share(std::move(dib));
