@@ -19,8 +19,8 @@ JpegOptions LoadJpegOptions(const ResourceFile& preferences) {
     return options;
 }
 
-bool SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options) {
-    return SaveOutputOptions(preferences, options);
+void SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options) {
+    SaveOutputOptions(preferences, options);
 }
 
 int JpegQualityFromSlider(int position) {

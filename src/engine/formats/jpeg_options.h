@@ -26,7 +26,7 @@ static_assert(sizeof(JpegOptions) == 8);
 
 // The defaults when nothing sound is stored.
 JpegOptions LoadJpegOptions(const ResourceFile& preferences);
-bool SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options);
+void SaveJpegOptions(ResourceFile& preferences, const JpegOptions& options);
 
 // Positions 1 to 10 of the quality slider.
 int JpegQualityFromSlider(int position);

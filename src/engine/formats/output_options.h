@@ -4,6 +4,9 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
+#include <span>
+#include <string_view>
 
 #include "engine/settings/resource_file.h"
 
@@ -37,19 +40,24 @@ static_assert(sizeof(Jpeg2000Options) == 20);
 
 constexpr FourCharCode kOutputOptionsType = MakeFourCharCode("QMOp");
 
+// In the store, or in memory while it can't be written.
+std::optional<std::span<const uint8_t>> ViewOutputOptions(const ResourceFile& preferences,
+                                                          int32_t id);
+void KeepOutputOptions(ResourceFile& preferences, int32_t id, std::span<const uint8_t> data,
+                       std::string_view name);
+
 template <class Options>
 Options LoadOutputOptions(const ResourceFile& preferences) {
     Options options;
+    const auto data = ViewOutputOptions(preferences, Options::kRecordId);
     const bool isSound =
-        ReadResourceRecord(preferences, kOutputOptionsType, Options::kRecordId, options) &&
-        options.version == Options{}.version;
+        data && RecordFromBytes(*data, options) && options.version == Options{}.version;
     return isSound ? options : Options{};
 }
 
 template <class Options>
-bool SaveOutputOptions(ResourceFile& preferences, const Options& options) {
-    return AddResource(preferences, kOutputOptionsType, Options::kRecordId, RecordBytes(options),
-                       Options::kRecordName);
+void SaveOutputOptions(ResourceFile& preferences, const Options& options) {
+    KeepOutputOptions(preferences, Options::kRecordId, RecordBytes(options), Options::kRecordName);
 }
 
 }  // namespace qm

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <climits>
 #include <cstddef>
 #include <cstring>
 #include <utility>
@@ -21,7 +22,7 @@
 namespace qm {
 namespace {
 
-// Little-endian, by offset.
+// Little-endian, by offset. A path that is too long for its field stands behind the block.
 constexpr size_t kTagAt = 0, kVersionAt = 4, kKindAt = 8, kPathAt = 16, kModeAt = 272;
 constexpr size_t kPathSize = 256, kBlockSize = 273;
 constexpr char kTag[4] = "TCx";
@@ -71,11 +72,11 @@ bool SendAnswer(const FileHandle& connection, uint8_t answer) {
 }
 
 bool IsPathSound(const std::string& path) {
-    return path.empty() || (path.starts_with('/') && path.size() < kPathSize);
+    return path.empty() || (path.starts_with('/') && path.size() < PATH_MAX);
 }
 
 std::optional<OpenRequest> ReadRequest(const FileHandle& sender) {
-    std::array<uint8_t, kBlockSize + 1> block;
+    std::array<uint8_t, kBlockSize + PATH_MAX> block;
     const ssize_t size = recv(sender.Descriptor(), block.data(), block.size(), MSG_DONTWAIT);
     if (size < 0) return std::nullopt;
     return DecodeOpenRequest(std::span(block).first(size));
@@ -89,20 +90,26 @@ std::optional<std::vector<uint8_t>> EncodeOpenRequest(const OpenRequest& request
     std::ranges::copy(kTag, block.begin() + kTagAt);
     WriteField(std::span(block), kVersionAt, kVersion);
     WriteField(std::span(block), kKindAt, kOpenImage);
-    std::ranges::copy(request.path, block.begin() + kPathAt);
     block[kModeAt] = request.forgetsSettings;
+    if (request.path.size() < kPathSize) {
+        std::ranges::copy(request.path, block.begin() + kPathAt);
+    } else {
+        block.insert(block.end(), request.path.begin(), request.path.end());
+    }
     return block;
 }
 
 std::optional<OpenRequest> DecodeOpenRequest(std::span<const uint8_t> block) {
-    if (block.size() != kBlockSize || std::memcmp(block.data() + kTagAt, kTag, sizeof kTag) != 0)
+    if (block.size() < kBlockSize || std::memcmp(block.data() + kTagAt, kTag, sizeof kTag) != 0)
         return std::nullopt;
     const int32_t version = *ReadField<int32_t>(block, kVersionAt);
     if (version < kOldestVersion || version > kVersion) return std::nullopt;
     if (*ReadField<int16_t>(block, kKindAt) != kOpenImage) return std::nullopt;
-    const auto* const text = reinterpret_cast<const char*>(block.data() + kPathAt);
-    const std::string path = LoadText({text, kPathSize});
-    if (!IsPathSound(path)) return std::nullopt;
+    const std::span text(reinterpret_cast<const char*>(block.data()), block.size());
+    const bool isLong = block.size() > kBlockSize;
+    const std::string path =
+        LoadText(isLong ? text.subspan(kBlockSize) : text.subspan(kPathAt, kPathSize));
+    if (!IsPathSound(path) || isLong != (path.size() >= kPathSize)) return std::nullopt;
     return OpenRequest{path, block[kModeAt] != 0};
 }
 

@@ -6,6 +6,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/base/threads/parallel.h"
@@ -21,6 +22,7 @@
 #include "engine/session/lent_session.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_job.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -205,7 +207,11 @@ std::string ReadPrintedPicture(LentSession& session, const LayoutFrame& frame,
     }
     if (!keepsInks) return {};
     const std::string path = WriteInks(frame, quality, inks);
-    if (path.empty()) return GetImageErrorText(frame.picturePath, kImageConversionFailed);
+    if (path.empty()) {
+        const std::string obstacle =
+            DescribeWriteObstacle(quality.inkFolder, static_cast<int64_t>(inkSamples.size()));
+        return obstacle.empty() ? LoadString(kWriteErrorProblem) : obstacle;
+    }
     if (written) written->push_back(path);
     return {};
 }

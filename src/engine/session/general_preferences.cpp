@@ -12,6 +12,7 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_moves.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
@@ -51,7 +52,7 @@ constexpr int32_t kGreyId = 0;
 // The document that `gGeneralSettings` come from, and one that is there but couldn't be read.
 std::string gReadDocument, gUnreadDocument;
 
-constexpr int kNotReadable = 60305, kProfilesMissing = 60307;  // texts
+constexpr int kDamaged = 60304, kNotReadable = 60305, kProfilesMissing = 60307;  // texts
 
 constexpr char kStandardSeparation[] = "Sep Euro UCR340.ast";
 
@@ -217,6 +218,10 @@ void ReadDocument(GeneralSettings& settings) {
         }
         return;
     }
+    // The next save would replace it.
+    if (!isKnown && result != PrefResult::NotReadable && !document.IsWhole() &&
+        CopyFile(path, EnsureUniqueFileName(path + ".damaged")) == MoveResult::Done)
+        ShowError(LoadString(kDamaged) + "\n" + path);
     gReadDocument = path;
     gUnreadDocument.clear();
     readPreferences(document, settings);

@@ -15,7 +15,7 @@ class DcsOptionsDialog : public DialogPanelBase {
     DcsOptionsDialog(HWND parent, DcsOptions* options)
         : DialogPanelBase(parent, kDialog), m_options(options) {}
 
-    bool IsSaved() const { return m_isSaved; }
+    bool IsChosen() const { return m_isChosen; }
 
  protected:
     bool OnInitDialog() override {
@@ -31,22 +31,26 @@ class DcsOptionsDialog : public DialogPanelBase {
         m_done = true;
         if (control == IDOK) {
             const DcsOptions options{.isMultiFile = IsItemChecked(m_window, kMultiFile)};
-            if (m_options) *m_options = options;
-            m_isSaved = m_options || SaveOutputOptions(gPreferenceFile, options);
+            if (m_options) {
+                *m_options = options;
+            } else {
+                SaveOutputOptions(gPreferenceFile, options);
+            }
+            m_isChosen = true;
         }
         return true;
     }
 
  private:
     DcsOptions* const m_options;
-    bool m_isSaved = false;
+    bool m_isChosen = false;
 };
 
 }  // namespace
 
 bool ShowDcsOptionsDialog(HWND parent, DcsOptions* options) {
     DcsOptionsDialog dialog(parent, options);
-    return dialog.Run() && dialog.IsSaved();
+    return dialog.Run() && dialog.IsChosen();
 }
 
 }  // namespace qm

@@ -15,7 +15,7 @@ class JpegOptionsDialog : public DialogPanelBase {
     JpegOptionsDialog(HWND parent, JpegOptions* options)
         : DialogPanelBase(parent, kDialog), m_options(options) {}
 
-    bool IsSaved() const { return m_isSaved; }
+    bool IsChosen() const { return m_isChosen; }
 
  protected:
     bool OnInitDialog() override {
@@ -41,22 +41,26 @@ class JpegOptionsDialog : public DialogPanelBase {
                                       .isBaseline = chosen(kBaseline),
                                       .isOptimized = chosen(kOptimized),
                                       .isProgressive = chosen(kProgressive)};
-            if (m_options) *m_options = options;
-            m_isSaved = m_options || SaveJpegOptions(gPreferenceFile, options);
+            if (m_options) {
+                *m_options = options;
+            } else {
+                SaveJpegOptions(gPreferenceFile, options);
+            }
+            m_isChosen = true;
         }
         return true;
     }
 
  private:
     JpegOptions* const m_options;
-    bool m_isSaved = false;
+    bool m_isChosen = false;
 };
 
 }  // namespace
 
 bool ShowJpegOptionsDialog(HWND parent, JpegOptions* options) {
     JpegOptionsDialog dialog(parent, options);
-    return dialog.Run() && dialog.IsSaved();
+    return dialog.Run() && dialog.IsChosen();
 }
 
 }  // namespace qm

@@ -71,6 +71,7 @@ enum LayoutText {
     kNotSavedText = 61957,
     kNotExportedText = 61958,
     kNoLayoutText = 61959,
+    kNotReadText = 61960,
     kCopyingFilesText = 7004,
 
     // Tabs of the panel

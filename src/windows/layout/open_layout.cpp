@@ -4,9 +4,11 @@
 #include <chrono>
 #include <map>
 
+#include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/color/icc_profile.h"
 #include "engine/color/profile_folders.h"
 #include "engine/formats/file_thumbnail.h"
@@ -194,13 +196,18 @@ bool OpenLayout::IsProofed() const {
 
 std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::string>& paths) {
     std::vector<PlacedPicture> pictures;
+    std::vector<std::string> unread;
     for (const std::string& path : paths) {
         std::optional<PlacedPicture> picture = ReadPlacedPicture(path);
-        if (!picture) continue;
+        if (!picture) {
+            unread.push_back(path);
+            continue;
+        }
         if (m_findTurn) picture->upright = m_findTurn(path).value_or(picture->upright);
         pictures.push_back(std::move(*picture));
     }
     FollowChangedFiles();  // the page may still show those of another memory card
+    if (!unread.empty()) ShowWarning(TextWithFileNames(kNotReadText, unread));
     return pictures;
 }
 

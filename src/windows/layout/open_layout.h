@@ -111,8 +111,8 @@ class OpenLayout {
 
     // --- Pictures ---------------------------------------------------------------------------
 
-    // For the pages, which then show these files as they are now. Leaves out files that are no
-    // pictures.
+    // For the pages, which then show these files as they are now. Names those to the person that
+    // can't be read.
     std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths);
     PlacingRules MakePlacingRules();
     // Shows changed files as they are now. Pictures keep their proportions when these have got

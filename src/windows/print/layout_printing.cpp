@@ -61,13 +61,17 @@ PrintQuality MakeQuality(const LayoutPrefs& prefs, bool isPdf) {
     return quality;
 }
 
-// False when the person has chosen a printer profile that isn't there, and doesn't want to waste
-// paper.
-bool AskAboutProfile(HWND owner, const LayoutPrefs& prefs, const PrintQuality& quality) {
-    if (prefs.printerProfile.empty() || quality.printer.Open()) return true;
-    const std::string question =
-        FillText(LoadString(kNoPrinterProfileText), {prefs.printerProfile});
+// False when the person has chosen a profile that isn't there, and doesn't want to do without it.
+bool AskAboutProfile(HWND owner, int textId, const std::string& name, const ColorProfile& profile) {
+    if (name.empty() || profile.Open()) return true;
+    const std::string question = FillText(LoadString(textId), {name});
     return RunCustomAlert(owner, AlertIcon::Question, question, "", AlertButtons::YesNo) == 1;
+}
+
+// Without the usual profile of pictures that have none nothing changes: it is sRGB.
+bool AskAboutPictureProfile(HWND owner, const LayoutPrefs& prefs, const PrintQuality& quality) {
+    return prefs.defaultProfile == LayoutPrefs().defaultProfile ||
+           AskAboutProfile(owner, kNoPictureProfileText, prefs.defaultProfile, quality.assumed);
 }
 
 // The print dialog offers other paper, too, on which nobody has seen the pages.
@@ -228,7 +232,9 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     SavePrinter(printer);
     if (!AskAboutPaper(owner, shown, PaperOf(printer))) return false;
     const PrintQuality quality = MakeQuality(prefs, false);
-    if (!AskAboutProfile(owner, prefs, quality)) return false;
+    if (!AskAboutPictureProfile(owner, prefs, quality) ||
+        !AskAboutProfile(owner, kNoPrinterProfileText, prefs.printerProfile, quality.printer))
+        return false;
     if (quality.isProofed && TheSoftProof().Choices().savesCmykImages &&
         quality.inkFolder.empty()) {
         ShowNotPrinted(owner,
@@ -255,6 +261,7 @@ bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& p
         return false;
     }
     const PrintQuality quality = MakeQuality(prefs, true);
+    if (!AskAboutPictureProfile(owner, prefs, quality)) return false;
     // Whatever happens, the next print goes to paper again.
     struct PdfPrinting {
         ~PdfPrinting() { printer.PrintToPdf(""); }

@@ -17,6 +17,7 @@ constexpr int kPageText = 62708;  // "Page %s/%s"
 constexpr int kNoThumbnailText = 62710;
 constexpr int kInksSavedText = 62713;
 constexpr int kNoInkFolderText = 62714;
+constexpr int kNoPictureProfileText = 62709;
 constexpr int kNoPrinterProfileText = 62715;
 constexpr int kOtherPaperText = 62717;
 constexpr int kPrintNoticeText = 349;

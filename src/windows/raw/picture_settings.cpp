@@ -25,6 +25,7 @@
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/command_ids.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/main_window_rest.h"
 #include "windows/kit/places/control_places.h"
@@ -355,6 +356,8 @@ bool PictureSettingsPanel::OnCommand(int control, int notification) {
             SwitchHistogramMode();
             m_standard->ShowHistogram();
             return true;
+        case kUndoCommand:
+            return PostCommand(GetMainWindow(), kUndoCommand);
         case IDCANCEL:
             return true;  // it has no close box, and Escape must not close it
         default:

@@ -605,8 +605,14 @@ TEST(JpegOptions, AreKeptWhenTheyAreSound) {
     ASSERT_TRUE(store.Open(folder.File("store")));
     EXPECT_EQ(LoadJpegOptions(store).quality, 90);
     JpegOptions options{.quality = 65, .isBaseline = 0, .isProgressive = 1};
-    ASSERT_TRUE(SaveJpegOptions(store, options));
+    SaveJpegOptions(store, options);
     EXPECT_EQ(LoadJpegOptions(store), options);
+    options.quality = 30;
+    {
+        const test::SmallFiles fullDisk(4);
+        SaveJpegOptions(store, options);
+    }
+    EXPECT_EQ(LoadJpegOptions(store), options) << "it holds until the program ends";
     options.version = 2;
     SaveJpegOptions(store, options);
     EXPECT_EQ(LoadJpegOptions(store), JpegOptions{});

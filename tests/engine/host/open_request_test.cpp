@@ -21,7 +21,8 @@ TEST(OpenRequestBlock, ComesBackAsItWasSent) {
     ASSERT_TRUE(request);
     EXPECT_EQ(request->path, "/home/a/b.jpg");
     EXPECT_TRUE(request->forgetsSettings);
-    EXPECT_FALSE(EncodeOpenRequest({"/" + std::string(255, 'a')})) << "no room for its end";
+    const std::string longPath = "/" + std::string(255, 'a');  // 85 Japanese letters
+    EXPECT_EQ(DecodeOpenRequest(*EncodeOpenRequest({longPath}))->path, longPath);
     const auto program = DecodeOpenRequest(*EncodeOpenRequest({}));
     EXPECT_TRUE(program && program->path.empty());
 }
@@ -35,6 +36,7 @@ TEST(OpenRequestBlock, IsRefusedWhenAnythingIsWrong) {
         {"only the tag", [](auto& block) { block.resize(4); }},
         {"a byte too few", [](auto& block) { block.pop_back(); }},
         {"a byte too many", [](auto& block) { block.push_back(0); }},
+        {"another path behind it", [](auto& block) { block.insert(block.end(), 2, '/'); }},
         {"other tag", [](auto& block) { block[3] = 'x'; }},
         {"version 0", [](auto& block) { block[4] = 0; }},
         {"version 3", [](auto& block) { block[4] = 3; }},

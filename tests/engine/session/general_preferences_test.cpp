@@ -9,6 +9,7 @@
 #include <functional>
 
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -233,6 +234,19 @@ TEST_F(GeneralPreferences, OfACopyEndWithIt) {
     gPreferenceFile.Open(store);
     LoadGeneralPreferences(m_context);
     EXPECT_EQ(gGeneralSettings.generalGammaR, 1.8);
+}
+
+// What was cut off is that of the factory now, and the next save would replace the rest.
+TEST_F(GeneralPreferences, ThatAreDamagedAreKeptAside) {
+    const std::string path = makePreferenceFileName(gPreferenceFile, "DFLT");
+    const test::AlertList alerts;
+    for (const char* text : {"<Preferences><Prefs_Options>", ""}) {
+        ASSERT_TRUE(SaveFileAtomically(path, std::string(text)));
+        LoadGeneralPreferences(m_context);
+        LoadGeneralPreferences(m_context);
+    }
+    ASSERT_EQ(alerts.texts.size(), 1u) << "once in a run";
+    EXPECT_TRUE(std::filesystem::exists(path + ".damaged"));
 }
 
 TEST_F(GeneralPreferences, StayWhenTheyCannotBeReadOnce) {

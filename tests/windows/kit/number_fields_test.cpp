@@ -76,6 +76,16 @@ TEST_F(NumberFieldsTest, ScaledSlidersAreFinerWhereValuesAreSmall) {
     EXPECT_EQ(GetTrackbarPos(m_dialog, kSlider), 63);
 }
 
+TEST_F(NumberFieldsTest, MoreCanBeTypedThanAScaleShows) {
+    Open({.smallest = -3000, .largest = 3000, .sliderScale = {{0, 100}, {-50, 50}}});
+    Type("200");
+    EXPECT_EQ(m_value, 200);
+    Slide(GetTrackbarPos(m_dialog, kSlider));
+    EXPECT_EQ(m_value, 200) << "it wasn't moved";
+    Slide(-1000);
+    EXPECT_EQ(m_value, -50);
+}
+
 TEST_F(NumberFieldsTest, LimitsFollowOtherValues) {
     double shadow = 200;
     Open({.largest = 255, .limits = [&] { return NumberRange{shadow + 20, 255}; }});

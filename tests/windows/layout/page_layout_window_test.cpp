@@ -803,6 +803,12 @@ TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
     EXPECT_EQ(path(), renamed) << "and the stored one";
 }
 
+TEST_F(PageWindowTest, NamesThePicturesThatItCannotPlace) {
+    ASSERT_TRUE(m_open->AddPicturesToPage({m_temp.File("gone.tif"), m_picture}));
+    EXPECT_EQ(m_open->layout.frames.size(), 1u);
+    EXPECT_NE(test::LastAlert().find("gone.tif"), std::string::npos);
+}
+
 TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
     const std::string second = m_temp.File("ship.tif"), document = m_temp.File("album.xml");
     for (const std::string& path : {m_picture, second})

@@ -13,6 +13,7 @@
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/dialog.h"
+#include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/main_window/command_ids.h"
@@ -132,8 +133,17 @@ TEST_F(FlowGuideTest, IsAsHighAsItsStepsNeed) {
         };
         toggle(dialogs::assistant_preferences::kGradation);
         EXPECT_LT(height(), before);
+        // At the edge of the screen its "Start" would be out of reach.
+        RECT place;
+        MONITORINFO monitor;
+        GetWindowRect(guide, &place);
+        ASSERT_TRUE(GetMonitorInfo(MonitorFromWindow(guide), &monitor));
+        SetWindowPos(guide, nullptr, place.left, monitor.rcWork.bottom - height(), 0, 0,
+                     SWP_NOSIZE);
         toggle(dialogs::assistant_preferences::kHistogram);
         EXPECT_EQ(height(), before);
+        GetWindowRect(guide, &place);
+        EXPECT_LE(place.bottom, monitor.rcWork.bottom);
     });
 }
 

@@ -9,6 +9,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
@@ -18,10 +19,12 @@
 #include "engine/proof/soft_proof.h"
 #include "engine/session/lent_session.h"
 #include "engine/settings/session_stores.h"
+#include "platform/base/string_table.h"
 #include "platform/test.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/pdf_pages.h"
+#include "support/small_files.h"
 #include "support/tiff_fixture.h"
 #include "windows/print/contact_sheet.h"
 #include "windows/print/printer_settings.h"
@@ -326,6 +329,16 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
                                     300, 300, {}, &tags));
     std::vector<std::string> cameraInks;
     ReadPrintedQuarters(frame, quality, &cameraInks);
+    {
+        const test::SmallFiles fullDisk(1000);
+        LentSession session;
+        std::vector<uint8_t> pixels;
+        const std::string problem = ReadPrintedPicture(session, frame, quality, [&](SIZE size) {
+            pixels.resize(size_t{3} * size.cx * size.cy);
+            return InterleavedRows(pixels.data(), size.cx, size.cy, 3);
+        });
+        EXPECT_EQ(problem, LoadString(kWriteErrorProblem));
+    }
     TheSoftProof().SetChoices(before);
     ASSERT_EQ(cameraInks.size(), 1u);
     EXPECT_EQ(LoadFileTags(copiedTags, cameraInks[0]), kTagsDone);
@@ -336,24 +349,28 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     EXPECT_EQ(inks, std::vector{m_home.Folder().File("quarters CMYK.tif")});
 }
 
-TEST_F(LayoutPrinting, AsksBeforePaperIsPrintedWithoutItsProfile) {
+TEST_F(LayoutPrinting, AsksBeforePagesGetOtherColoursThanWereChosen) {
     PageLayout layout;
     LayoutFrame frame = MakePictureFrame(
         {WriteQuarters(m_home.Folder().File("quarters.tif")), {300, 200}, 300, {}}, {});
     SetFrameRect(frame, {20, 20, 60, 40});
     AppendFrame(layout, frame);
-    LayoutPrefs prefs;
-    prefs.printerProfile = "Gone.icc";
     const std::string path = m_home.Folder().File("page.pdf");
-    for (const bool isWanted : {false, true}) {
-        Printer printer;
-        test::AnswerPrint({.pdf = path, .paper = {210, 297}});
-        test::AlertList alerts;
-        alerts.answer = isWanted ? 1 : 2;
-        EXPECT_EQ(PrintLayoutPages(nullptr, layout, prefs, printer), isWanted);
-        ASSERT_EQ(alerts.texts.size(), 1u);
-        EXPECT_NE(alerts.texts[0].find("Gone.icc"), std::string::npos);
-        EXPECT_EQ(std::filesystem::exists(path), isWanted);
+    for (std::string LayoutPrefs::*const profile :
+         {&LayoutPrefs::printerProfile, &LayoutPrefs::defaultProfile}) {
+        LayoutPrefs prefs;
+        prefs.*profile = "Gone.icc";
+        std::filesystem::remove(path);
+        for (const bool isWanted : {false, true}) {
+            Printer printer;
+            test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+            test::AlertList alerts;
+            alerts.answer = isWanted ? 1 : 2;
+            EXPECT_EQ(PrintLayoutPages(nullptr, layout, prefs, printer), isWanted);
+            ASSERT_EQ(alerts.texts.size(), 1u);
+            EXPECT_NE(alerts.texts[0].find("Gone.icc"), std::string::npos);
+            EXPECT_EQ(std::filesystem::exists(path), isWanted);
+        }
     }
 }
 

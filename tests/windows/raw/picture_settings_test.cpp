@@ -99,6 +99,24 @@ TEST_F(PictureSettingsTest, BendsTheTonesOfOrdinaryPictures) {
     EXPECT_EQ(Text(kBrightness), "20");
 }
 
+TEST_F(PictureSettingsTest, HandsUndoToTheMainWindow) {
+    static int undone;
+    static WNDPROC before;
+    undone = 0;
+    before = SubclassWindow(m_preview.Window(),
+                            [](HWND window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+                                if (message == WM_COMMAND && LOWORD(wParam) == kUndoCommand)
+                                    ++undone;
+                                return CallWindowProc(before, window, message, wParam, lParam);
+                            });
+    OpenPanel();
+    TypeInto(kExposure, "1");
+    test::Key(Find(kExposure), 'Z', MK_CONTROL);
+    test::Pump();
+    EXPECT_EQ(undone, 1);
+    SubclassWindow(m_preview.Window(), before);
+}
+
 TEST_F(PictureSettingsTest, DevelopsCameraRawPictures) {
     OpenRaw();
     OpenPanel();

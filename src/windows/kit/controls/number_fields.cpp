@@ -26,7 +26,9 @@ double UnitOf(const NumberField& field) { return std::pow(10, field.decimals); }
 int PositionOf(const NumberField& field, double value) {
     const SliderScale& scale = field.sliderScale;
     if (!scale.positions.empty()) {
-        value = LinearTable(scale.values, scale.positions).Evaluate(value);
+        // Values beyond the scale can be typed only.
+        const auto [least, most] = std::ranges::minmax(scale.values);
+        value = LinearTable(scale.values, scale.positions).Evaluate(std::clamp(value, least, most));
     } else {
         value = field.sliderStep != 0 ? value / field.sliderStep : value * UnitOf(field);
     }

@@ -243,6 +243,7 @@ void FlowGuideWindow::FitHeight() {
     RECT client;
     GetClientRect(m_window, &client);
     ResizeWindow(m_window, client.right, 1);
+    Tasks()->Post([this] { ShowAllOfWindow(m_window); });  // once it has grown
 }
 
 void FlowGuideWindow::Resume() {
