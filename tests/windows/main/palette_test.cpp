@@ -9,6 +9,7 @@
 #include "dialogs/general_page.h"
 #include "dialogs/name.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
@@ -18,6 +19,7 @@
 #include "engine/source/image_profile.h"
 #include "engine/source/preview_orientation.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
 #include "palette_session.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/dialogs/timers.h"
@@ -122,6 +124,22 @@ TEST_F(PaletteTest, TypedNumbersReachTheFrame) {
     EXPECT_EQ(frame.inputResolution, 150);
     EXPECT_EQ(frame.outputResolution, 100);
     EXPECT_EQ(Text(kResolution), "150");
+}
+
+// The frame passes through other widths, and Enter belongs to the number.
+TEST_F(PaletteTest, AsksAboutClonedPixelsOnceANumberIsComplete) {
+    ASSERT_TRUE(OpenPictureStore());
+    const FrameSettings& frame = CurrentFrame();
+    ASSERT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = frame.frameRect}));
+    m_alerts.answer = 2;
+    Type(kOriginalWidth, "1.5");
+    test::Pump(300);
+    EXPECT_TRUE(m_alerts.texts.empty());
+    test::Type(Item(kOriginalWidth), "\n");
+    test::Pump(300);
+    EXPECT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_TRUE(HasCloning(frame));
+    EXPECT_DOUBLE_EQ(frame.frameRect.width, 2);
 }
 
 TEST_F(PaletteTest, DigitsOnTheWayToANumberLeaveNothingBehind) {
