@@ -6,6 +6,7 @@
 
 #include "engine/base/files/seen_files.h"
 #include "engine/base/files/system_folders.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/folder_rows.h"
@@ -104,8 +105,9 @@ void OverviewPane::FollowFolder() {
     if (m_look.IsBusy()) return;
     if (std::optional<PictureListing> now = m_look.Take()) ShowListing(std::move(*now), false);
     PictureListing seen{m_changeTime, {}};
+    const RECT view = ViewInContent();
     for (size_t n = 0; n < m_files.size(); ++n) {
-        if (IsInView(Pictures()[n])) seen.files.push_back(m_files[n]);
+        if (DoRectsMeet(Pictures()[n].cellRect, view)) seen.files.push_back(m_files[n]);
     }
     m_look.Begin(m_folder, std::move(seen));
 }

@@ -151,10 +151,6 @@ RECT PictureView::ViewInContent() const {
     return {left, top, left + size.cx, top + size.cy};
 }
 
-bool PictureView::IsInView(const PictureItem& picture) const {
-    return DoRectsMeet(picture.cellRect, ViewInContent());
-}
-
 void PictureView::ShowPicture(int n) {
     const RECT& cell = (*this)[n].cellRect;
     const SIZE view = ViewSize();

@@ -50,7 +50,7 @@ class PictureView : public PaneControl {
     void Change(int n, const std::function<void(PictureItem&)>& change);
     void RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved);
     void RedrawPicture(int n);
-    bool IsInView(const PictureItem& picture) const;
+    RECT ViewInContent() const;  // what is seen of the content, as the cells have it
 
     const CellLook& Look() const { return m_look; }
     // Gives the pictures their new places too.
@@ -97,7 +97,6 @@ class PictureView : public PaneControl {
 
     POINT ToContent(POINT inParent) const;
     RECT FromContent(const RECT& inContent) const;  // to the item's coordinates
-    RECT ViewInContent() const;                     // what is seen of the content
 
     bool OnLButtonDown(POINT point, bool isDoubleClick) override;
     // Pictures stand in rows, one after the other: there is a next one, and Shift selects all

@@ -6,6 +6,7 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/base/threads/guarded_work.h"
 #include "platform/window.h"
 
@@ -53,8 +54,9 @@ bool ShownAlbum::FollowFolder() {
     constexpr int kLooksForAll = 30;
     const bool looksAtAll = ++m_looks % kLooksForAll == 0;
     PictureListing seen{m_folderTime, {}};
+    const RECT view = m_grid.ViewInContent();
     for (const PictureItem& picture : m_grid.Pictures()) {
-        if (!looksAtAll && !m_grid.IsInView(picture)) continue;
+        if (!looksAtAll && !DoRectsMeet(picture.cellRect, view)) continue;
         const auto file = m_files.find(ExtractPathFileName(picture.path));
         if (file == m_files.end()) continue;
         seen.files.push_back({file->first, file->second.modified, file->second.size});
