@@ -157,22 +157,6 @@ bool DrawFocusRect(HDC dc, const RECT& rect);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
 COLORREF GetPixel(HDC dc, int x, int y);  // 0xFFFFFFFF outside
 
-enum EdgeType {
-    BDR_RAISEDOUTER = 1,
-    BDR_SUNKENOUTER = 2,
-    BDR_RAISEDINNER = 4,
-    BDR_SUNKENINNER = 8
-};
-inline constexpr int EDGE_RAISED = BDR_RAISEDOUTER | BDR_RAISEDINNER,
-                     EDGE_SUNKEN = BDR_SUNKENOUTER | BDR_SUNKENINNER,
-                     EDGE_ETCHED = BDR_SUNKENOUTER | BDR_RAISEDINNER,
-                     EDGE_BUMP = BDR_RAISEDOUTER | BDR_SUNKENINNER;
-inline constexpr int BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15;
-inline constexpr int BF_MIDDLE = 0x800;                  // fills the inside
-inline constexpr int BF_SOFT = 0x1000;                   // with a softer light
-inline constexpr int BF_FLAT = 0x4000;                   // a line in place of an edge
-bool DrawEdge(HDC dc, RECT* rect, int edge, int flags);  // rect shrinks
-
 // Parts of controls in the desktop's own look. `state` has ODS_ bits (controls.h).
 enum class ControlPart {
     PushButton,

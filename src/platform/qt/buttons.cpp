@@ -127,7 +127,7 @@ QWidget* MakeButton(Window& record, QWidget* parent) {
     if (record.style & BS_FLAT) {
         auto* button = new FlatButton(parent);
         button->setAutoRaise(true);
-        button->setFocusPolicy(Qt::NoFocus);
+        button->setFocusPolicy(Qt::TabFocus);
         button->setCheckable(isCheckable);
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         return button;

@@ -102,6 +102,9 @@ int GapBetween(const TemplateItem& left, const TemplateItem& right) {
     const TemplateItem& before = EndOf(left, true);
     const TemplateItem& after = EndOf(right, false);
     if (IsIcon(before) && IsIcon(after)) return kIconGap;
+    // Where no help is installed its icon is hidden, and "Reset" begins the row.
+    constexpr int kHelpPicture = 60002;
+    if (before.Option("image") == kHelpPicture) return 0;
     const auto isSwitch = [](const TemplateItem& item) {
         return !IsIcon(item) && (item.kind == "check" || item.kind == "radio");
     };
@@ -429,7 +432,6 @@ class Builder {
             font.setBold(true);
             widget->setFont(font);
         }
-        if (item.Option("tab")) widget->setFocusPolicy(Qt::TabFocus);
         if (item.Option("notab")) widget->setFocusPolicy(Qt::ClickFocus);
         if (const int image = item.Option("image")) {
             SendMessage(handle, item.kind == "text" ? STM_SETIMAGE : BM_SETIMAGE, IMAGE_BITMAP,

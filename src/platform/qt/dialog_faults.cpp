@@ -53,7 +53,6 @@ bool IsForKeys(const Window& window) {
     switch (window.type) {
         case WindowType::PushButton:
         case WindowType::CheckBox:
-            return !(window.style & BS_FLAT);
         case WindowType::Edit:
         case WindowType::ComboBox:
         case WindowType::ListBox:

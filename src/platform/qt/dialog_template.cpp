@@ -24,8 +24,7 @@ const std::set<std::string_view> kOptions = {
     "default", "flat",       "image",    "push",    "multiline", "readonly",  "password",
     "number",  "limit",      "editable", "sorted",  "ownerdraw", "several",   "vertical",
     "ticks",   "min",        "max",      "first",   "for",       "resizable", "top",
-    "notab",   "threestate", "rows",     "tab",     "closeup",   "palette",   "splash",
-    "noclose"};
+    "notab",   "threestate", "rows",     "closeup", "palette",   "splash",    "noclose"};
 
 struct Token {
     std::string text;

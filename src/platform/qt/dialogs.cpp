@@ -58,6 +58,17 @@ void Cancel(HWND dialog) {
     Deliver(dialog, WM_COMMAND, IDCANCEL, button.Param());
 }
 
+// Typing can begin at once: the icons above a field have time.
+HWND FirstField(HWND dialog) {
+    const HWND first = GetNextDlgTabItem(dialog, nullptr, false);
+    HWND field = first;
+    while (qobject_cast<QToolButton*>(WidgetOf(field))) {
+        field = GetNextDlgTabItem(dialog, field, false);
+        if (field == first) break;
+    }
+    return field;
+}
+
 // Tab leads from the tabs to the page on them, and from there to what follows in the dialog.
 void FollowTabs(QWidget* page, const QWidget* dialog) {
     QWidget* last = dialog->findChild<QTabWidget*>({}, Qt::FindDirectChildrenOnly);
@@ -153,7 +164,7 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
     ApplyLayout(window->widget);  // with the texts and pictures that were set meanwhile
     FitDialog(*Find(handle));
     if (wantsFocus && !asChild) {
-        if (const HWND first = GetNextDlgTabItem(handle, nullptr, false)) {
+        if (const HWND first = FirstField(handle)) {
             WidgetOf(first)->setFocus(Qt::OtherFocusReason);
             if (auto* edit = qobject_cast<QLineEdit*>(WidgetOf(first))) edit->selectAll();
         }

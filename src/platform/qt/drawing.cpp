@@ -1,4 +1,5 @@
 // Lines, areas and parts of controls.
+#include <algorithm>
 #include <cmath>
 
 #include "platform/qt/device_context.h"
@@ -99,12 +100,28 @@ QRect BoundsOf(std::span<const POINT> points, int margin) {
     return bounds.adjusted(-margin, -margin, margin, margin);
 }
 
+// Lines that are inverted have to vanish when they are drawn again, so only plain ones are smooth.
+void SmoothEdges(QPainter& painter, const DCState& state) {
+    if (state.rop != R2_COPYPEN) return;
+    painter.setRenderHint(QPainter::Antialiasing);
+    // A line lies on the middle of its pixels.
+    if (state.pen.value->width() % 2 != 0) painter.translate(0.5, 0.5);
+}
+
+bool IsSlanted(std::span<const POINT> points) {
+    return std::ranges::adjacent_find(points, [](const POINT& a, const POINT& b) {
+               return a.x != b.x && a.y != b.y;
+           }) != points.end();
+}
+
 bool DrawLines(HDC dc, std::span<const POINT> points) {
     Canvas canvas(dc);
     if (!canvas || points.size() < 2) return false;
     const QPen& pen = *canvas.State().pen.value;
     canvas.Touch(BoundsOf(points, pen.width()));
-    if (pen.width() <= 1) {
+    const bool isSmooth =
+        canvas.State().rop == R2_COPYPEN && pen.style() == Qt::SolidLine && IsSlanted(points);
+    if (pen.width() <= 1 && !isSmooth) {
         for (size_t i = 1; i < points.size(); ++i) {
             DrawThinLine(canvas, {points[i - 1].x, points[i - 1].y}, {points[i].x, points[i].y});
         }
@@ -115,6 +132,7 @@ bool DrawLines(HDC dc, std::span<const POINT> points) {
     QPainter& painter = canvas.Painter();
     painter.setPen(pen);
     painter.setCompositionMode(CompositionOf(canvas.State().rop));
+    if (isSmooth) SmoothEdges(painter, canvas.State());
     painter.drawPolyline(polygon);
     return true;
 }
@@ -135,6 +153,7 @@ bool WithPainter(HDC dc, const QRect& bounds, Draw draw) {
     painter.setPen(pen);
     painter.setBrush(QtBrush(*canvas.State().brush.value));
     painter.setCompositionMode(CompositionOf(canvas.State().rop));
+    SmoothEdges(painter, canvas.State());
     draw(painter);
     return true;
 }
@@ -258,43 +277,6 @@ COLORREF GetPixel(HDC dc, int x, int y) {
     if (!canvas) return 0xFFFFFFFF;
     const QPoint at(x, y);
     return canvas.Clip().contains(at) ? FromRgb(canvas.Image().pixel(at)) : 0xFFFFFFFF;
-}
-
-bool DrawEdge(HDC dc, RECT* rect, int edge, int flags) {
-    const auto side = [&](int color, int bit) {
-        RECT line = *rect;
-        if (!(flags & bit)) return;
-        if (bit == BF_LEFT) line.right = line.left + 1;
-        if (bit == BF_TOP) line.bottom = line.top + 1;
-        if (bit == BF_RIGHT) line.left = line.right - 1;
-        if (bit == BF_BOTTOM) line.top = line.bottom - 1;
-        FillRect(dc, line, GetSysColorBrush(color));
-    };
-    const auto ring = [&](int topLeft, int bottomRight) {
-        side(topLeft, BF_LEFT);
-        side(topLeft, BF_TOP);
-        side(bottomRight, BF_RIGHT);
-        side(bottomRight, BF_BOTTOM);
-        rect->left += flags & BF_LEFT ? 1 : 0;
-        rect->top += flags & BF_TOP ? 1 : 0;
-        rect->right -= flags & BF_RIGHT ? 1 : 0;
-        rect->bottom -= flags & BF_BOTTOM ? 1 : 0;
-    };
-    if (flags & BF_FLAT) {
-        if (edge & (BDR_RAISEDOUTER | BDR_SUNKENOUTER)) ring(COLOR_BTNSHADOW, COLOR_BTNSHADOW);
-        if (edge & (BDR_RAISEDINNER | BDR_SUNKENINNER)) ring(COLOR_BTNFACE, COLOR_BTNFACE);
-    } else {
-        const bool isSoft = flags & BF_SOFT;
-        const int outerLight = isSoft ? COLOR_BTNHIGHLIGHT : COLOR_3DLIGHT;
-        const int innerLight = isSoft ? COLOR_3DLIGHT : COLOR_BTNHIGHLIGHT;
-        const int outerShadow = isSoft ? COLOR_3DDKSHADOW : COLOR_BTNSHADOW;
-        const int innerShadow = isSoft ? COLOR_BTNSHADOW : COLOR_3DDKSHADOW;
-        if (edge & BDR_RAISEDOUTER) ring(outerLight, COLOR_3DDKSHADOW);
-        if (edge & BDR_SUNKENOUTER) ring(outerShadow, COLOR_BTNHIGHLIGHT);
-        if (edge & BDR_RAISEDINNER) ring(innerLight, COLOR_BTNSHADOW);
-        if (edge & BDR_SUNKENINNER) ring(innerShadow, COLOR_3DLIGHT);
-    }
-    return !(flags & BF_MIDDLE) || FillRect(dc, *rect, GetSysColorBrush(COLOR_BTNFACE));
 }
 
 bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,

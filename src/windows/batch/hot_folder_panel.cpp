@@ -217,6 +217,12 @@ bool HotFolderPanel::MakesPositives(const HotFolderSettings& folder) const {
 void HotFolderPanel::AddFolder() {
     HotFolderSettings folder;
     folder.name = LoadString(kNewFolder);
+    const auto isTaken = [&] {
+        return std::ranges::find(m_folders, folder.name, &HotFolderSettings::name) !=
+               m_folders.end();
+    };
+    for (int number = 2; isTaken(); ++number)
+        folder.name = LoadString(kNewFolder) + " " + std::to_string(number);
     folder.isActive = 1;
     SetJpegOptions(JpegOptions(), folder);
     m_folders.push_back(folder);

@@ -236,7 +236,7 @@ void CurvesPage::DrawCurves() const {
     const HBITMAP drawn = CreateBitmap(client.right, client.bottom);
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, drawn);
-    FillRect(dc, client, GetStockBrush(WHITE_BRUSH));
+    FillRect(dc, client, SolidBrush(GetPlotGrey(255)));
     DrawGrid(dc, view);
     // The chosen channel lies on top.
     for (int i = 1; i <= 4; ++i) DrawCurve(dc, view, (m_channel + i) % 4);
@@ -248,9 +248,9 @@ void CurvesPage::DrawCurves() const {
 }
 
 void CurvesPage::DrawGrid(HDC dc, const View& view) {
-    constexpr COLORREF kGrid = RGB(221, 221, 221);
+    constexpr int kGrid = 221;
     constexpr int kSteps = 10;
-    const SelectedPen pen(dc, PS_SOLID, view.unit, kGrid);
+    const SelectedPen pen(dc, PS_SOLID, view.unit, GetPlotGrey(kGrid));
     for (int i = 0; i <= kSteps; ++i) {
         const double part = double(i) / kSteps;
         Polyline(dc, std::array{view.ToPoint({part, 0}), view.ToPoint({part, 1})});

@@ -74,8 +74,7 @@ void DrawPictureCell(HDC dc, const PictureItem& item, const CellLook& look, cons
     DrawPicture(dc, item, picture);
     if (item.progressTotal > 0) DrawProgress(dc, item, picture, look.Pixels(1));
 
-    RECT edge = place;
-    DrawEdge(dc, &edge, EDGE_RAISED, BF_RECT | BF_SOFT);
+    FrameRect(dc, place, GetSysColorBrush(COLOR_BTNSHADOW));
     if (isMarked) {
         constexpr int kInset = 1, kWidth = 2;
         RECT frame = place;

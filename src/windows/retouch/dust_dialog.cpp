@@ -180,8 +180,7 @@ class DustDialog : public ToolDialog {
         m_masks.Show();
         m_presets.ShowCurrent();
         ShowLegend();
-        if (!m_pictures.HasPicture())
-            DrawHint(m_window, kNavigator, LoadString(kNoPictureText), GetWarningColor());
+        if (!m_pictures.HasPicture()) DrawHint(m_window, kNavigator, LoadString(kNoPictureText));
     }
 
     void ShowSets() {

@@ -101,8 +101,8 @@ void PatchPictures::Render(bool filters) {
 
 void PatchPictures::Draw() {
     if (!m_patch) {
-        DrawHint(m_window, m_beforeItem, LoadString(kHintText), GetSysColor(COLOR_WINDOWTEXT));
-        DrawHint(m_window, m_afterItem, "", 0);
+        DrawHint(m_window, m_beforeItem, LoadString(kHintText));
+        DrawHint(m_window, m_afterItem, "");
         return;
     }
     DrawPicture(m_before, m_beforeItem);

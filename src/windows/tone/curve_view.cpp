@@ -18,7 +18,7 @@
 namespace qm {
 namespace {
 
-constexpr COLORREF kBackground = RGB(249, 249, 249), kGrid = RGB(210, 210, 210);
+constexpr int kGround = 249, kGrid = 210;  // greys of the plot
 constexpr int kLevels = 256;
 constexpr int kGridSteps = 8;
 constexpr int kPointReach = 3;  // units from the middle of a point to its edge
@@ -77,7 +77,7 @@ void CurveView::Draw(Detail detail) const {
     const HBITMAP drawn = CreateBitmap(client.right, client.bottom);
     const HDC dc = CreateCompatibleDC();
     SelectObject(dc, drawn);
-    FillRect(dc, client, SolidBrush(kBackground));
+    FillRect(dc, client, SolidBrush(GetPlotGrey(kGround)));
 
     const auto drawLines = [&](COLORREF color, auto draw) {
         const HPEN pen = CreatePen(PS_SOLID, plot.unit, color);
@@ -86,7 +86,7 @@ void CurveView::Draw(Detail detail) const {
         SelectObject(dc, old);
         DeleteObject(pen);
     };
-    drawLines(kGrid, [&] {
+    drawLines(GetPlotGrey(kGrid), [&] {
         for (int i = 0; i <= kGridSteps; ++i) {
             const int x = plot.area.left + i * GetRectWidth(plot.area) / kGridSteps;
             const int y = plot.area.top + i * GetRectHeight(plot.area) / kGridSteps;
@@ -104,7 +104,8 @@ void CurveView::Draw(Detail detail) const {
                                  channel, context);
         }
         std::vector<POINT> line;
-        for (int level = 0; level < kLevels; ++level)
+        // Each level would be a stair of its own.
+        for (int level = 0; level < kLevels; level += 5)
             line.push_back(plot.PlaceOf({level, table[level]}));
         drawLines(color, [&] { Polyline(dc, line); });
     };

@@ -18,7 +18,9 @@ std::string ListFiles(const std::vector<std::string>& files) {
 std::string TextWithFileNames(int textId, const std::vector<std::string>& paths) {
     std::vector<std::string> names;
     for (const std::string& path : paths) names.push_back(ExtractPathFileName(path));
-    return LoadString(textId) + "\n" + ListFiles(names);
+    std::string text = LoadString(textId);
+    const size_t question = std::min(text.rfind("\n\n"), text.size());
+    return text.insert(question, "\n" + ListFiles(names));
 }
 
 }  // namespace qm

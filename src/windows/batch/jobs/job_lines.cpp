@@ -118,8 +118,8 @@ void DrawBackground(const DRAWITEMSTRUCT& draw, bool isEdited) {
     const bool isSelected = draw.itemState & ODS_SELECTED;
     const RECT& line = draw.rcItem;
     FillRect(draw.hDC, line, GetSysColorBrush(isSelected ? COLOR_HIGHLIGHT : COLOR_WINDOW));
-    RECT edge = line;
-    DrawEdge(draw.hDC, &edge, EDGE_ETCHED, BF_BOTTOM | BF_FLAT);
+    FillRect(draw.hDC, {line.left, line.bottom - 1, line.right, line.bottom},
+             GetSysColorBrush(COLOR_BTNSHADOW));
     if (!isEdited) return;
     const SolidBrush mark(GetSysColor(isSelected ? COLOR_HIGHLIGHTTEXT : COLOR_HIGHLIGHT));
     for (int i = 1; i <= UnitsToPixels(draw.hwndItem, 2); ++i)

@@ -210,7 +210,9 @@ void JobWindow::ShowButtons() {
     EnableItem(m_window, kEntries, HasJob());
     EnableItem(m_window, kOutputSettings, IsIdle());
     EnableItem(m_window, kMenuButton, !gIsRunning);
-    EnableItem(m_window, kStart, IsIdle() && !gJob->entries.empty());
+    const bool canStart = IsIdle() && !gJob->entries.empty();
+    EnableItem(m_window, kStart, canStart);
+    SetDefaultButton(m_window, canStart ? kStart : kOutputSettings);
     ShowNumberToWrite();
     EnableItem(m_window, kStop, gIsRunning);
 }

@@ -20,8 +20,8 @@ namespace {
 
 constexpr int kLevels = 256;
 constexpr int kChannels = 4;
-constexpr COLORREF kBackground = RGB(249, 249, 249), kCutOff = RGB(224, 224, 224),
-                   kMarkEdge = RGB(192, 192, 192), kMarkLine = RGB(96, 96, 96),
+constexpr int kGround = 249, kCutOff = 224;  // greys of the plot
+constexpr COLORREF kMarkEdge = RGB(192, 192, 192), kMarkLine = RGB(96, 96, 96),
                    kMarkText = RGB(36, 36, 36), kBandLine = RGB(128, 128, 128),
                    kTwoChannels = RGB(64, 64, 64);
 
@@ -110,7 +110,7 @@ class HistogramPlot {
         : m_options(options), m_bitmap(CreateBitmap(kLevels, height)), m_height(height) {
         const BitmapPixels pixels = GetBitmapPixels(m_bitmap);
         m_pixels = pixels;
-        Fill(0, kLevels, 0, height, kBackground);
+        Fill(0, kLevels, 0, height, GetPlotGrey(kGround));
     }
     ~HistogramPlot() { DeleteObject(m_bitmap); }
     HistogramPlot(const HistogramPlot&) = delete;
@@ -125,8 +125,8 @@ class HistogramPlot {
         int first = ColumnOf(marks.shadow), last = ColumnOf(marks.highlight);
         if (!m_options.showsLevels) std::swap(first, last);
         if (m_options.shadowOnRight) std::swap(first, last);
-        Fill(0, first, band.top + 1, band.bottom, kCutOff);
-        Fill(last, kLevels, band.top + 1, band.bottom, kCutOff);
+        Fill(0, first, band.top + 1, band.bottom, GetPlotGrey(kCutOff));
+        Fill(last, kLevels, band.top + 1, band.bottom, GetPlotGrey(kCutOff));
     }
 
     void DrawBars(const Layer& layer, double fullScale) {

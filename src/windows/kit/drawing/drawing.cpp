@@ -55,6 +55,11 @@ HFONT GetWindowFont(HWND window) {
 
 bool IsDarkDesktop() { return GetGValue(GetSysColor(COLOR_BTNFACE)) < 128; }
 
+COLORREF GetPlotGrey(int level) {
+    const int shown = IsDarkDesktop() ? level * 3 / 4 : level;
+    return RGB(shown, shown, shown);
+}
+
 COLORREF GetWarningColor() { return IsDarkDesktop() ? RGB(255, 110, 110) : RGB(208, 0, 0); }
 
 void FrameItemRect(HWND window, int item, const RECT& rect) {
@@ -119,12 +124,12 @@ void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned
     SetBkMode(dc, mode);
 }
 
-void DrawHint(HWND window, int item, std::string_view text, COLORREF color) {
+void DrawHint(HWND window, int item, std::string_view text) {
     constexpr int kInset = 5;
     const HWND picture = ItemOrWindow(window, item);
     const DrawingContext dc(picture);
     FillItemRect(picture, 0, nullptr, GetSysColor(COLOR_WINDOW), dc);
-    SetTextColor(dc, color);
+    SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
     RECT area = ClientRect(picture);
     ShrinkRect(area, kInset, kInset);
     DrawTextTransparent(picture, text, area, DT_CENTER | DT_WORDBREAK, nullptr, dc);

@@ -66,6 +66,8 @@ class SolidBrush {
 
 bool IsDarkDesktop();        // its windows are dark, and their texts light
 COLORREF GetWarningColor();  // a red that can be read on them
+// A grey behind histograms and curves, darker on dark desktops: no plot outshines the picture.
+COLORREF GetPlotGrey(int level);
 
 // --- Lines and areas ------------------------------------------------------------------------
 
@@ -90,7 +92,7 @@ HFONT CreateItemFont(HWND window, int item, const ItemFont& font);
 void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format,
                          HFONT font = nullptr, HDC dc = nullptr);
 // Fills a picture that isn't there yet with a text that says how to get it.
-void DrawHint(HWND window, int item, std::string_view text, COLORREF color);
+void DrawHint(HWND window, int item, std::string_view text);
 // The text shortened to the item's width, in the middle of a path or, with `atEnd`, at its end.
 std::string CompactPathForItem(HWND window, int item, std::string_view text, bool atEnd = false);
 // Size of a text in the item's font, broken into lines of at most `width` pixels.

@@ -165,7 +165,12 @@ class WarningDialog : public DialogPanelBase {
         if (m_warning.checkBoxId > 0)
             SetItemString(m_window, notice::kDontShowAgain, m_warning.checkBoxId);
         SetItemCheck(m_window, notice::kDontShowAgain, m_checked);
-        if (!m_warning.canCancel) SetItemText(m_window, IDCANCEL, "");
+        if (!m_warning.canCancel) {  // a hint, not a warning
+            constexpr int kInformation = 7183;
+            SetItemText(m_window, IDCANCEL, "");
+            SendDlgItemMessage(m_window, notice::kPicture, STM_SETIMAGE, 0,
+                               LoadBitmap(kInformation).Param());
+        }
         const bool isWide = m_warning.large && !m_warning.isNarrow;
         PlaceAlertItems(m_window, {.picture = notice::kPicture,
                                    .texts = {notice::kTitle, notice::kMessage},

@@ -126,8 +126,7 @@ void PaneControl::DrawBorder(HDC dc) {
     if (m_border == PaneBorder::kBevel) Draw3DFrame(dc, rect, 0);
     if (m_border != PaneBorder::kRaised) return;
     FillRect(dc, rect, GetSysColorBrush(COLOR_BTNFACE));  // the edge is finer on fine screens
-    const bool isFlat = m_kind == PaneKind::kTabStrip || m_kind == PaneKind::kAlbumTabs;
-    DrawEdge(dc, &rect, EDGE_RAISED, BF_RECT | (isFlat ? BF_FLAT : BF_SOFT));
+    FrameRect(dc, rect, GetSysColorBrush(COLOR_BTNSHADOW));
 }
 
 // --- Scrolling ------------------------------------------------------------------------------
