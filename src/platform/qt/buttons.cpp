@@ -32,6 +32,10 @@ intptr_t SetImage(Window& window, intptr_t lParam) {
     return old.Param();
 }
 
+// Qt's own state (`setDown`) ends when the focus leaves the button.
+constexpr char kPressedLook[] = "qmPressedLook";
+bool LooksPressed(const QAbstractButton* button) { return button->property(kPressedLook).toBool(); }
+
 intptr_t ButtonProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     auto* button = static_cast<QAbstractButton*>(window.widget);
     auto* check = qobject_cast<QCheckBox*>(button);
@@ -54,10 +58,11 @@ intptr_t ButtonProc(Window& window, unsigned message, uintptr_t wParam, intptr_t
             return 0;
         }
         case BM_GETSTATE:
-            return (button->isDown() ? BST_PUSHED : 0) | (button->hasFocus() ? BST_FOCUS : 0) |
-                   ButtonProc(window, BM_GETCHECK, 0, 0);
+            return (button->isDown() || LooksPressed(button) ? BST_PUSHED : 0) |
+                   (button->hasFocus() ? BST_FOCUS : 0) | ButtonProc(window, BM_GETCHECK, 0, 0);
         case BM_SETSTATE:
-            button->setDown(wParam != 0);
+            button->setProperty(kPressedLook, wParam != 0);
+            button->update();
             return 0;
         case BM_CLICK:
             button->click();
@@ -113,6 +118,7 @@ class FlatButton : public QToolButton {
     void initStyleOption(QStyleOptionToolButton* option) const override {
         QToolButton::initStyleOption(option);
         if (text().isEmpty()) option->toolButtonStyle = Qt::ToolButtonIconOnly;
+        if (LooksPressed(this)) option->state |= QStyle::State_On;
     }
 };
 

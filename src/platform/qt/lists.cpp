@@ -347,6 +347,7 @@ void DrawOwnerItem(HWND control, QImage* image, const QRect& rect, unsigned type
                         .itemData = data};
     Deliver(window->parent, WM_DRAWITEM, static_cast<uintptr_t>(window->id),
             reinterpret_cast<intptr_t>(&draw));
+    if (type == ODT_BUTTON && state & ODS_FOCUS) DrawFocusRect(dc, draw.rcItem);
     CloseDC(dc);
 }
 

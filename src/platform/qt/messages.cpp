@@ -73,7 +73,11 @@ unsigned ButtonState(const Window& window) {
     if (button && button->isDown()) state |= ODS_SELECTED;
     if (button && button->isChecked()) state |= ODS_CHECKED;
     if (!window.widget->isEnabled()) state |= ODS_DISABLED;
-    if (window.widget->hasFocus()) state |= ODS_FOCUS;
+    // As with other buttons, only people who use the keyboard see where it is.
+    if (window.widget->hasFocus() &&
+        window.widget->window()->testAttribute(Qt::WA_KeyboardFocusChange)) {
+        state |= ODS_FOCUS;
+    }
     if (window.widget->underMouse()) state |= ODS_HOTLIGHT;
     return state;
 }

@@ -5,6 +5,7 @@
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/standard_profiles.h"
@@ -18,7 +19,6 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "platform/base/files.h"
-#include "platform/base/string_table.h"
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/delivered_picture.h"
@@ -324,7 +324,7 @@ TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
     m_alerts.answer = 1;  // Cancel
     EXPECT_FALSE(CheckOutputBeforeBatch());
     constexpr int kReplacesSeveral = 188;  // text
-    EXPECT_EQ(m_alerts.texts, std::vector{LoadString(kReplacesSeveral) + "\n\nHolidayC.eps"});
+    EXPECT_EQ(m_alerts.texts, std::vector{TextWithFileNames(kReplacesSeveral, {"HolidayC.eps"})});
 }
 
 TEST_F(SaveFramesTest, ReplacesNoFileThatHasComeSinceTheQuestion) {

@@ -31,6 +31,7 @@ dialog 90030 "Controls"
     radio 23 "Right"
     check 24 "Check"
     ownerdraw 25 30x20
+    button 26 "S" flat
   tabs 30 200x80
 )";
 
@@ -202,6 +203,15 @@ TEST_F(ControlsTest, RadioButtonsStayInTheirSets) {
     EXPECT_EQ(Take(), (std::vector<Event>{{WM_COMMAND, 22, BN_CLICKED},
                                           {WM_COMMAND, 23, BN_CLICKED},
                                           {WM_COMMAND, 24, BN_CLICKED}}));
+}
+
+TEST_F(ControlsTest, SwitchesStayPressedWhenTheFocusPasses) {
+    Send(26, BM_SETSTATE, true);
+    SetFocus(Item(26));
+    SetFocus(Item(17));
+    EXPECT_TRUE(Send(26, BM_GETSTATE) & BST_PUSHED);
+    Send(26, BM_SETSTATE, false);
+    EXPECT_FALSE(Send(26, BM_GETSTATE) & BST_PUSHED);
 }
 
 TEST_F(ControlsTest, TabsAskBeforeTheyChange) {

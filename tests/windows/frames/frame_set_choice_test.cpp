@@ -67,7 +67,7 @@ class FrameSetChoice : public testing::Test {
 };
 
 TEST_F(FrameSetChoice, SavesAppliesAndDeletesSets) {
-    const std::vector<std::string> fixed{" Import", " Delete...", " Save"};
+    const std::vector<std::string> fixed{"Import", "Delete...", "Save..."};
     EXPECT_EQ(Entries(), fixed);
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);

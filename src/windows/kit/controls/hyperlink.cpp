@@ -44,7 +44,6 @@ bool HyperlinkStatic::Draw(const DRAWITEMSTRUCT& draw) const {
     DrawText(draw.hDC, m_text, &place, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_PATH_ELLIPSIS);
     SelectObject(draw.hDC, old);
     DeleteObject(font);
-    if (draw.itemState & ODS_FOCUS) DrawFocusRect(draw.hDC, draw.rcItem);
     return true;
 }
 
