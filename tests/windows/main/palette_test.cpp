@@ -389,7 +389,7 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
         LoadSettingsSet(gPreferenceFile, set.value_or(0), fitted, false, {600, 300, 100, 100}));
     EXPECT_EQ(fitted.frameRect.width, 3 * CurrentFrame().frameRect.width);
     Choose(kTypeList, 1);
-    EXPECT_EQ(Text(kSetList), "Save");
+    EXPECT_EQ(Text(kSetList), "Save...");
     const DoubleRect place = {0.5, 0, 1, 1};
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = place;
     Choose(kSetList, 1);
