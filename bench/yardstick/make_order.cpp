@@ -4,6 +4,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/settings/preferences_document.h"
 
@@ -24,6 +25,7 @@ int main(int argumentCount, char** arguments) {
 
     GeneralSettings settings;
     settings.cmsInternalToOutput = 2;
+    StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
     StoreText(settings.cmsProfilePrinter, arguments[3]);
     PrefDocument document;
     const bool isWritten = SaveFileAtomically(arguments[1], RecordBytes(frame)) &&
