@@ -96,7 +96,7 @@ PreviewFile CurrentFile() { return IsPreviewZoomed() ? PreviewFile::kZoom : Prev
 // The file may hold another picture than when it was opened. False when that one is another
 // photograph, as on a second memory card: it has frames of its own and must be opened first.
 bool NoticeChangedFile() {
-    if (IsOtherPictureInPlace()) return false;
+    if (CompareOpenPicture() == SamePhotograph::kNo) return false;
     const FramedPicture before = DescribeFramedPicture();
     const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     const RawDevelopSettings development = gRawDevelopEngine.settings;

@@ -101,11 +101,12 @@ bool OpenPictureStore() {
     return isOwn;
 }
 
-bool IsOtherPictureInPlace() {
-    if (!IsCurrentImageChanged()) return false;
+SamePhotograph CompareOpenPicture() {
+    if (!IsCurrentImageChanged()) return SamePhotograph::kYes;
     const PictureIdentity own = LoadPictureIdentity(gSessionFile);
-    return !own.path.empty() &&
-           ComparePhotographs(own, IdentifyPicture(gCurrentImage.path)) == SamePhotograph::kNo;
+    const PictureIdentity now = IdentifyPicture(gCurrentImage.path);
+    return own.path.empty() || now.sample == 0 ? SamePhotograph::kYes
+                                               : ComparePhotographs(own, now);
 }
 
 std::string GetSampleImagePath() {

@@ -8,6 +8,7 @@
 
 #include "engine/settings/original_kind.h"
 #include "engine/settings/resource_file.h"
+#include "engine/source/picture_identity.h"
 #include "engine/source/source_list.h"
 
 namespace qm {
@@ -49,9 +50,9 @@ bool KeepFilmOfPicture(ResourceFile& store);
 // Opens the store of the current image, or a copy; false as from `OpenSessionFile`.
 bool OpenPictureStore();
 
-// Whether the current image's path leads to another photograph now, as on a second memory card. The
-// open store isn't that one's.
-bool IsOtherPictureInPlace();
+// Whether the current image's path still leads to the photograph of the open store. On a second
+// memory card it is another one. What can't be read now hasn't changed.
+SamePhotograph CompareOpenPicture();
 
 // The picture that comes with the program, copied into the user's data folder on first use; empty
 // when that fails.

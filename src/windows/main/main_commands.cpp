@@ -83,7 +83,7 @@ void ShowTurnedPreview() {
 }
 
 // When frames were placed on another picture than the file holds now. The preview may have followed
-// the file already, as after zooming.
+// the file already, for a tool that shows it.
 bool ShowChangedPicture() {
     const bool isChanged = IsCurrentImageChanged();
     if (isChanged) {

@@ -84,6 +84,11 @@ void TurnOnLightTable(int tool, int times = 1) {
     test::Pump();
 }
 
+// Whether the frames are wanted on a picture that was edited, or is the next one of its name.
+void AnswerWhetherToKeepFrames(int answer) {
+    test::WhenModal([answer](HWND question) { test::Click(GetDlgItem(question, answer)); });
+}
+
 // Programs that write into a file leave a new time.
 void ChangeFile(const std::string& path, const std::function<void(std::vector<uint8_t>&)>& change) {
     std::vector<uint8_t> bytes = *ReadWholeFile(path);
@@ -142,6 +147,7 @@ TEST_F(ChangedFileTest, GivesTheSamePixelsOrIsRefused) {
             EXPECT_EQ(late.outcome == WriteResult::kFailed, change.isNoticed) << "in a batch";
             if (change.isNoticed) {
                 test::AlertList alerts;
+                if (change.isOtherPicture) AnswerWhetherToKeepFrames(IDOK);
                 RunCommand(kProcessCommand);
                 ASSERT_EQ(alerts.texts.size(), 1u);
                 EXPECT_TRUE(alerts.texts[0].starts_with("The file of this picture has changed."));
@@ -185,7 +191,7 @@ TEST_F(ChangedFileTest, UndoFollowsWhoeverReadsThePreview) {
     });
 }
 
-// Zooming reads the file again, so that nothing has changed any more.
+// Tools read the file again, so that nothing has changed any more.
 TEST_F(ChangedFileTest, SaysSoWhenThePreviewHasFollowedAPictureThatWasTurned) {
     const std::string path = CopySample("page.jpg");
     RunSession([&](HWND) {
@@ -195,7 +201,7 @@ TEST_F(ChangedFileTest, SaysSoWhenThePreviewHasFollowedAPictureThatWasTurned) {
         ASSERT_TRUE(SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)));
         ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
         ChangeFile(path, [](auto&) {});
-        ZoomToCurrentFrame();
+        ShowPreview();
         EXPECT_FALSE(IsCurrentImageChanged());
         const test::AlertList alerts;
         RunCommand(kProcessCommand);
@@ -372,6 +378,35 @@ TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
         frameOf(other);
         insertCard(second);
         EXPECT_EQ(frameOf(path), kElsewhere);
+    });
+}
+
+// Scanning programs begin their numbers anew while the last scan is still open.
+TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOpenOne) {
+    const std::string path = File("Scan1.tif");
+    const auto scan = [&](uint8_t light) {
+        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
+    };
+    scan(1);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        const DoubleRect whole = CurrentFrame().frameRect;
+        const DoubleRect place{0, 0, whole.width / 2, whole.height / 2};
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = place;
+        CurrentFrame().rotationBaseRect = place;
+        scan(2);
+        AnswerWhetherToKeepFrames(IDOK);
+        ZoomToCurrentFrame();
+        EXPECT_EQ(CurrentFrame().frameRect, place);
+        scan(3);
+        AnswerWhetherToKeepFrames(IDCANCEL);
+        ZoomToCurrentFrame();
+        EXPECT_EQ(CurrentFrame().frameRect, whole);
+        scan(2);
+        ZoomToCurrentFrame();
+        EXPECT_EQ(CurrentFrame().frameRect, place) << "it came back";
     });
 }
 

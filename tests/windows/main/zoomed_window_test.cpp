@@ -6,6 +6,7 @@
 #include "engine/source/current_image.h"
 #include "main_session.h"
 #include "platform/base/files.h"
+#include "platform/dialog.h"
 #include "platform/test_waiting.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/main_window/preview_item.h"
@@ -83,6 +84,7 @@ TEST_F(MainWindowTest, ZoomsIntoWhatAnotherProgramHasSaved) {
         LeaveZoomIfZoomed();
 
         save(600, 900);
+        test::WhenModal([](HWND keepsFrames) { test::Click(GetDlgItem(keepsFrames, IDOK)); });
         ZoomToCurrentFrame();
         EXPECT_FALSE(IsPreviewZoomed()) << "the part was the old picture's";
         EXPECT_NEAR(double(PreviewSizeNow().cy) / PreviewSizeNow().cx, 1.5, 0.02);

@@ -79,7 +79,8 @@ void PrepareNewPicture() {
 // --- Reading --------------------------------------------------------------------------------
 
 bool OpenOtherPictureInPlace() {
-    if (MainBusyState() != MainBusy::kIdle || IsSessionLent() || !IsOtherPictureInPlace())
+    if (MainBusyState() != MainBusy::kIdle || IsSessionLent() ||
+        CompareOpenPicture() == SamePhotograph::kYes)
         return false;
     OpenPicture(gCurrentImage.path);
     return true;

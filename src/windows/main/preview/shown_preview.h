@@ -9,8 +9,9 @@ namespace qm {
 
 // Fills the preview for the current image and view, from its file if `fromFile`.
 void ReadPreview(bool fromFile);
-// Another memory card may have come into the place of the open picture's. Answers whether its
-// picture was opened, with frames of its own; then there is nothing left to read.
+// Another memory card may have come into the place of the open picture's, or the next scan of its
+// name. Answers whether that picture was opened anew, with the frames that are its own or that the
+// person wants to keep; then there is nothing left to read.
 bool OpenOtherPictureInPlace();
 // Shows the picture, `changed` in pixels of the unturned one or all of it, and what lies above it.
 // Without a preview the place is empty.
