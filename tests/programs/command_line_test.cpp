@@ -1,7 +1,9 @@
 #include <sys/resource.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -286,9 +288,16 @@ TEST_F(CommandLineTest, DoesntGoOnWithAnInterruptedBatch) {
     const auto isOpen = [] { return ShowInRunningProgram({}); };
     EXPECT_EQ(Start({"--receive", File("out")}, isOpen).status, 0);
     EXPECT_TRUE(IsOutputFolderEmpty());
-    const Run run = Start({"--receive", File("none")});
-    EXPECT_EQ(run.status, 1);
-    EXPECT_NE(run.errors.find("none"), std::string::npos) << run.errors;
+}
+
+TEST_F(CommandLineTest, ReceivesOnlyIntoFolders) {
+    const std::string picture = MakeOrder(TestPicture(4, 4, 3, 8)).picture;
+    for (const auto& [place, error] :
+         {std::pair(File("none"), ENOENT), std::pair(picture, ENOTDIR)}) {
+        const Run run = Start({"--receive", place});
+        EXPECT_EQ(run.status, 1);
+        EXPECT_EQ(run.errors, "quillomere: " + place + ": " + std::strerror(error) + "\n");
+    }
 }
 
 TEST_F(CommandLineTest, EndsWhenTheProgramIsAlreadyOpen) {

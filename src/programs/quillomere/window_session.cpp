@@ -108,7 +108,8 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
 
 std::string RunWindowSession(const WindowOrder& order) {
     const bool receives = !order.receiveFolder.empty();
-    if (receives && access(order.receiveFolder.c_str(), W_OK | X_OK) != 0) {
+    // With the slash also a picture is refused, whose name stands where the folder was forgotten.
+    if (receives && access((order.receiveFolder + "/").c_str(), W_OK | X_OK) != 0) {
         return order.receiveFolder + ": " + std::strerror(errno);
     }
     // The others are programs of their own.
