@@ -33,6 +33,7 @@ class ExpansionPage : public DialogPanelBase {
 
     bool OnInitDialog() override;
     bool OnCommand(int control, int notification) override;
+    void OnPaint() override { DrawMarks(); }  // the histogram has the room that others leave
     bool OnMouse(const MouseInput& mouse) override;
     bool OnSetCursor(HWND control) override;
 

@@ -15,7 +15,7 @@ namespace {
 
 // In units.
 constexpr int kMargin = 8, kGap = 6;
-constexpr int kSideWidth = 270;
+constexpr int kLeastSideWidth = 270;
 constexpr int kToolSize = 30, kToolGap = 10;
 constexpr int kTextHeight = 18, kRowHeight = 24;
 constexpr int kStatusHeight = 26, kProgressHeight = 7;
@@ -30,6 +30,12 @@ constexpr int kTools[] = {kCardTool,      kPrintTool,       kNewGroup,          
                           kNewGroup,      kSearchTool,      kNewGroup,          kMarkTool,
                           kRotateTool,    kFlipTool,        kPictureInfoTool};
 constexpr int kRightTools[] = {kDeleteTool, kNewGroup, kBackToMainTool, kMovieTool};
+
+// Long words and large fonts need wider tabs.
+int SideWidth(HWND window) {
+    return std::max(UnitsToPixels(window, kLeastSideWidth),
+                    GetTabsWidth(window, kSideTabs) + UnitsToPixels(window, kMargin));
+}
 
 class Placer {
  public:
@@ -54,7 +60,7 @@ class Placer {
 
     // Answers where the pictures begin.
     int PlaceSide() const {
-        const int left = Pixels(kMargin), right = left + Pixels(kSideWidth);
+        const int left = Pixels(kMargin), right = left + SideWidth(m_window);
         int bottom = m_client.bottom - Pixels(kMargin);
 
         RECT cancel;
@@ -151,9 +157,9 @@ class Placer {
 void RelayoutLightTable(HWND window, const PicturePlaces& places) { Placer(window).Place(places); }
 
 SIZE GetLightTableMinimumSize(HWND window) {
-    constexpr int kWidth = kSideWidth + 16 * kToolSize + 7 * kToolGap + 3 * kMargin;
+    constexpr int kWidth = 16 * kToolSize + 7 * kToolGap + 3 * kMargin;
     constexpr int kHeight = kMagnifierHeight + kTextHeight + kRowHeight + 230;
-    return {UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)};
+    return {SideWidth(window) + UnitsToPixels(window, kWidth), UnitsToPixels(window, kHeight)};
 }
 
 }  // namespace qm

@@ -37,6 +37,16 @@ void SetNumberedTabs(HWND window, int tabs, int count, const std::string& name) 
     for (; shown < count; ++shown) AddTab(window, tabs, name + std::to_string(shown + 1));
 }
 
+int GetTabsWidth(HWND window, int tabs) {
+    int width = 0;
+    for (int i = 0; i < CountTabs(window, tabs); ++i) {
+        RECT tab{};
+        SendDlgItemMessage(window, tabs, TCM_GETITEMRECT, static_cast<uintptr_t>(i), &tab);
+        width += GetRectWidth(tab);
+    }
+    return width;
+}
+
 RECT GetPagePlace(HWND window, int tabs, RECT place) {
     SendDlgItemMessage(window, tabs, TCM_ADJUSTRECT, 0, &place);
     return place;

@@ -18,6 +18,7 @@ int SelectedTab(HWND window, int tabs);
 void SelectTab(HWND window, int tabs, int tab);
 // As many tabs as this, named by their numbers from 1 on, behind `name`.
 void SetNumberedTabs(HWND window, int tabs, int count, const std::string& name = {});
+int GetTabsWidth(HWND window, int tabs);  // what all of their names need
 // The room for a page, where all of the tabs takes this place.
 RECT GetPagePlace(HWND window, int tabs, RECT place);
 
