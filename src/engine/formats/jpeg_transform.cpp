@@ -12,6 +12,7 @@
 #include "engine/formats/jpeg_library.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/tiff_file.h"
+#include "platform/base/file_attributes.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -80,12 +81,14 @@ class Transformer {
         jpeg_destroy_decompress(&m_in);
     }
 
-    // `writeMarkers` runs behind the first header of the new stream.
+    // False also when anything is wrong with the data: other programs may still get more out of it
+    // than this library, and only as it lies there. `writeMarkers` runs behind the first header of
+    // the new stream.
     template <class WriteMarkers>
     bool Run(const WriteMarkers& writeMarkers) {
-        return m_errors.Run([&] { Read(); }) && m_width > 0 && m_height > 0 &&
-               m_errors.Run([&] { Start(); }) && writeMarkers() &&
-               m_errors.Run([&] { Finish(); }) && !m_errors.isIncomplete;
+        return m_errors.Run([&] { Read(); }) && m_errors.num_warnings == 0 && m_width > 0 &&
+               m_height > 0 && m_errors.Run([&] { Start(); }) && writeMarkers() &&
+               m_errors.Run([&] { Finish(); });
     }
 
     bool WriteMarker(uint8_t marker, std::span<const uint8_t> data) {
@@ -383,7 +386,9 @@ bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
     AppendBytes(file, source->ReadBlock(oldEnd, source->Size() - oldEnd));
     MovePictureIndex(*source, oldEnd, file, end);
     if (source->HasFailed()) return false;  // the original may have more than was read
-    if (!SaveFileAtomically(path, file)) return false;
+    AtomicFile turned(path);
+    CopyFileAttributes(OpenFile(path, FileAccess::Read), turned.File());
+    if (!turned.Write(file) || !turned.Commit()) return false;
     SetFileModifiedTime(path, status->modified);
     return true;
 }

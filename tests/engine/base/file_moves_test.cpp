@@ -5,6 +5,7 @@
 #include <strings.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -83,6 +84,21 @@ bool IsOtherFileSystem(const std::string& a, const std::string& b) {
     const auto first = GetFileStatus(a);
     const auto second = GetFileStatus(b);
     return first && second && first->device != second->device;
+}
+
+TEST(FileMoves, CopiesKeepTheTagsOfTheDesktop) {
+    const test::TempFolder folder;
+    const std::string from = folder.File("a"), copy = folder.File("b"), second = folder.File("c");
+    Write(from, "picture");
+    constexpr const char* kTags = "user.xdg.tags";
+    if (setxattr(from.c_str(), kTags, "Anna", 4, 0) != 0) GTEST_SKIP() << "no attributes here";
+    ASSERT_EQ(CopyFile(from, copy), MoveResult::Done);
+    ASSERT_TRUE(CopyFileReportingProgress(from, second, {}));
+    for (const std::string& path : {copy, second}) {
+        char value[4] = {};
+        EXPECT_EQ(getxattr(path.c_str(), kTags, value, sizeof value), 4);
+        EXPECT_EQ(std::string_view(value, 4), "Anna");
+    }
 }
 
 TEST(FileMoves, NeverReplaceAFile) {

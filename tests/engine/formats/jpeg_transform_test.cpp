@@ -1,10 +1,13 @@
 #include "engine/formats/jpeg_transform.h"
 
 #include <gtest/gtest.h>
+#include <sys/xattr.h>
 
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <random>
+#include <string_view>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
@@ -237,6 +240,38 @@ TEST(JpegTransform, RefusesThousandsOfScans) {
     for (int i = 0; i < 2000; ++i) AppendBytes(scans, scan);
     file.insert(next, scans.begin(), scans.end());
     EXPECT_FALSE(RotateJpegDataLossless(file, JpegTransform::kRotate90));
+}
+
+// A sector of a disk has become unreadable, and what follows is shifted. Other programs can bring
+// most of it back, unless it is written anew.
+TEST(JpegTransform, LeavesADamagedPictureAsItIs) {
+    constexpr size_t kSector = 512;
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    Picture picture = MakePicture(320, 240);
+    std::mt19937 random(1);  // grain: no two parts of the data are alike
+    for (uint8_t& sample : picture.samples)
+        sample = static_cast<uint8_t>(sample / 2 + random() % 99);
+    const std::vector<uint8_t> sound = Encode(picture);
+    for (size_t at = 2 * kSector; at + 2 * kSector < sound.size(); at += 3 * kSector) {
+        std::vector<uint8_t> damaged = sound;
+        std::fill_n(damaged.begin() + static_cast<ptrdiff_t>(at), kSector, uint8_t{0});
+        ASSERT_TRUE(SaveFileAtomically(path, damaged));
+        EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90)) << at;
+        EXPECT_EQ(ReadWholeFile(path), damaged);
+    }
+}
+
+TEST(JpegTransform, KeepsTheRatingsOfTheDesktop) {
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    ASSERT_TRUE(SaveFileAtomically(path, Encode(MakePicture(80, 48))));
+    constexpr const char* kRating = "user.baloo.rating";
+    if (setxattr(path.c_str(), kRating, "10", 2, 0) != 0) GTEST_SKIP() << "no attributes here";
+    ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+    char value[2] = {};
+    EXPECT_EQ(getxattr(path.c_str(), kRating, value, sizeof value), 2);
+    EXPECT_EQ(std::string_view(value, 2), "10");
 }
 
 // There is no way back, so all or nothing.

@@ -11,6 +11,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/name_spelling.h"
 #include "engine/base/files/renamed_paths.h"
+#include "platform/base/file_attributes.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -97,6 +98,7 @@ MoveResult CopyFile(const std::string& from, const std::string& to, const CopyPr
     // File systems without permissions refuse this, which is no reason to refuse the copy.
     [[maybe_unused]] const int ignored =
         fchmod(target.File().Descriptor(), permissions.st_mode & 0777);
+    CopyFileAttributes(source, target.File());
     if (!SyncFile(target.File()) || HasChanged(source, *status)) return MoveResult::Failed;
     target.SetModifiedTime(status->modified);
     const RenameResult result = target.Finish();
@@ -114,6 +116,7 @@ bool CopyFileReportingProgress(const std::string& from, const std::string& to,
     const auto write = [&](std::span<const uint8_t> bytes) { return target.Write(bytes); };
     if (!CopyContent(source, status->size, progress, write) || HasChanged(source, *status))
         return false;
+    CopyFileAttributes(source, target.File());
     if (!target.Commit()) return false;
     SetFileModifiedTime(to, status->modified);
     return true;

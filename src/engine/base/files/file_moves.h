@@ -19,7 +19,7 @@ using CopyProgress = std::function<bool(int64_t done, int64_t size)>;
 MoveResult MoveFile(const std::string& from, const std::string& to,
                     const CopyProgress& progress = {});
 
-// Copies content, permissions and time of change.
+// Copies content, permissions, time of change, and what the desktop has noted, such as ratings.
 MoveResult CopyFile(const std::string& from, const std::string& to,
                     const CopyProgress& progress = {});
 // The same, but an older file of the name is replaced once the copy is complete.
