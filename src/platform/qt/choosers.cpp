@@ -76,8 +76,16 @@ void AddPlaces(QFileDialog& dialog, FileDialog::Places& places) {
     });
 }
 
+// Without the key and the entry that delete files and folders for good.
+void TakeOutDeleting(QFileDialog& dialog) {
+    for (QShortcut* key : dialog.findChildren<QShortcut*>())
+        if (key->key() == QKeySequence(QKeySequence::Delete)) delete key;
+    if (auto* entry = dialog.findChild<QAction*>("qt_delete_action")) entry->setVisible(false);
+}
+
 // With all columns of the list, and a title also where the desktop's own dialog brings none.
 void SetLooks(QFileDialog& dialog) {
+    TakeOutDeleting(dialog);
     dialog.resize(ToQtUnits(960), ToQtUnits(600));
     dialog.setViewMode(QFileDialog::Detail);
     if (const auto* list = dialog.findChild<QTreeView*>()) {
@@ -114,22 +122,48 @@ bool RunWithDisks(QFileDialog& dialog, HWND owner) {
     return isChosen;
 }
 
+class Chooser : public QFileDialog {
+ public:
+    explicit Chooser(const FileDialog& spec)
+        : QFileDialog(WidgetOf(GetTopWindow(spec.owner)), ToQt(spec.title), ToQt(spec.folder)) {
+        for (const FileDialog::Filter& filter : spec.filters)
+            m_patterns += ToQt(filter.patterns).split(' ');
+    }
+
+ protected:
+    // "Anna 28.12.2026" has no extension either: no list of such files would show it. Qt asks only
+    // about the name that it finds here.
+    void accept() override {
+        const QFileInfo typed(selectedFiles().value(0));
+        auto* const field = findChild<QLineEdit*>("fileNameEdit");
+        if (field && acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !typed.isDir() &&
+            !QDir::match(m_patterns, typed.fileName()))
+            field->setText(field->text() + "." + defaultSuffix());
+        QFileDialog::accept();
+    }
+
+ private:
+    QStringList m_patterns;
+};
+
 }  // namespace
 
 std::vector<std::string> ChooseFiles(FileDialog& spec) {
     std::vector<std::string> paths;
-    if (Test().active) {
+    if (Test().active && !TypesIntoFileDialog()) {
         TakeAnswer(Test().files, &paths);
         return paths;
     }
     if (!StartWindows()) return paths;
-    QFileDialog dialog(WidgetOf(GetTopWindow(spec.owner)), ToQt(spec.title), ToQt(spec.folder));
+    Chooser dialog(spec);
     dialog.setAcceptMode(spec.save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(spec.save      ? QFileDialog::AnyFile
                        : spec.several ? QFileDialog::ExistingFiles
                                       : QFileDialog::ExistingFile);
-    // The desktop's own dialog can't show the program's previews and places.
-    if (spec.preview || spec.places) dialog.setOption(QFileDialog::DontUseNativeDialog);
+    // The desktop's own dialog can't show the program's previews and places, and asks about the
+    // name without its extension before it replaces a file.
+    if (spec.save || spec.preview || spec.places)
+        dialog.setOption(QFileDialog::DontUseNativeDialog);
     QStringList filters;
     for (const FileDialog::Filter& filter : spec.filters) {
         filters << ToQt(filter.text) + " (" + ToQt(filter.patterns) + ")";

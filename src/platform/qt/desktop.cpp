@@ -219,12 +219,35 @@ bool HasHomeTrash() {
            (mkdir(FromQt(trash).c_str(), 0700) == 0 || QFileInfo(trash).isDir());
 }
 
+// Desktops that restore a file expect "Rabatt%2020%25", while Qt 6.4 notes "Rabatt 20%".
+void NoteWhereItWas(const QString& path, const QString& inTrash) {
+    const QFileInfo moved(inTrash);
+    const QString note = moved.path() + "/../info/" + moved.fileName() + ".trashinfo";
+    QFile old(note);
+    if (!old.open(QIODevice::ReadOnly)) return;
+    QByteArrayList lines = old.readAll().split('\n');
+    for (QByteArray& line : lines) {
+        const QByteArray key = "Path=";
+        if (!line.startsWith(key)) continue;
+        const QString place = QString::fromUtf8(line.sliced(key.size()));
+        // Absolute, or below the top folder of its disk. Newer Qt has written it as it should be.
+        if (path.endsWith(place)) line = key + QUrl::toPercentEncoding(place, "/");
+    }
+    QSaveFile file(note);
+    if (file.open(QIODevice::WriteOnly) && file.write(lines.join('\n')) >= 0) file.commit();
+}
+
 }  // namespace
 
 bool MoveToTrash(const std::string& path) {
     const QString name = ToQt(path);
     if (FromQt(name) != path) return false;  // bytes that Qt can't name
-    if (!Test().active) return HasHomeTrash() && QFile::moveToTrash(name);
+    if (!Test().active || Test().usesTrashOfDesktop) {
+        QString inTrash;
+        if (!HasHomeTrash() || !QFile::moveToTrash(name, &inTrash)) return false;
+        NoteWhereItWas(QFileInfo(name).absoluteFilePath(), inTrash);
+        return true;
+    }
     if (Test().trash.empty()) return false;
     QString place = ToQt(Test().trash) + "/" + QFileInfo(name).fileName();
     while (QFileInfo(place).exists()) place += "_";

@@ -312,10 +312,12 @@ struct TestState {
     std::vector<int> menus;
     std::vector<std::pair<int, std::function<void()>>> alerts;  // and what happens before
     std::vector<std::vector<std::string>> files;
+    QList<uint> fileKeys;  // characters to type into file dialogs
     std::vector<COLORREF> colors;
     std::vector<test::PrintAnswer> prints;
     std::string lastAlert;
     std::string trash;
+    bool usesTrashOfDesktop = false;
     std::vector<std::string> opened;
     bool opensNothing = false;
     std::vector<std::function<void(HWND)>> modal;
@@ -333,5 +335,7 @@ bool TakeAnswer(std::vector<Answer>& prepared, Answer* answer) {
     return true;
 }
 void RunModalTest();  // called when a message loop begins to wait
+// Whether a test wants the file dialog itself. Then its keys come, one after the other.
+bool TypesIntoFileDialog();
 
 }  // namespace qm

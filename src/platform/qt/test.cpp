@@ -8,6 +8,7 @@
 
 #include "platform/qt/dialog_template.h"
 #include "platform/qt/layer.h"
+#include "platform/test_desktop.h"
 #include "platform/test_waiting.h"
 
 namespace qm {
@@ -113,6 +114,24 @@ void SendKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
     SendHalfOfKey(QEvent::KeyRelease, key, text, modifiers);
 }
 
+void SendCharacter(uint character) {
+    const QString text = QString::fromUcs4(reinterpret_cast<const char32_t*>(&character), 1);
+    switch (character) {
+        case '\n':
+            return SendKey(Qt::Key_Return, "\r", {});
+        case '\t':
+            return SendKey(Qt::Key_Tab, "\t", {});
+        case '\b':
+            return SendKey(Qt::Key_Backspace, "\b", {});
+        case 0x1B:
+            return SendKey(Qt::Key_Escape, text, {});
+        case 0x7F:
+            return SendKey(Qt::Key_Delete, text, {});
+        default:
+            return SendKey(text.toUpper()[0].unicode(), text, {});
+    }
+}
+
 }  // namespace
 
 void StartOffscreen(int scale) {
@@ -194,26 +213,7 @@ void Wheel(HWND handle, POINT point, int notches) {
 void Type(HWND window, const char* utf8) {
     SetFocus(window);
     Pump();
-    for (uint32_t character : QString::fromUtf8(utf8).toUcs4()) {
-        const QString text = QString::fromUcs4(reinterpret_cast<const char32_t*>(&character), 1);
-        switch (character) {
-            case '\n':
-                SendKey(Qt::Key_Return, "\r", {});
-                break;
-            case '\t':
-                SendKey(Qt::Key_Tab, "\t", {});
-                break;
-            case '\b':
-                SendKey(Qt::Key_Backspace, "\b", {});
-                break;
-            case 0x1B:
-                SendKey(Qt::Key_Escape, text, {});
-                break;
-            default:
-                SendKey(text.toUpper()[0].unicode(), text, {});
-                break;
-        }
-    }
+    for (const uint character : QString::fromUtf8(utf8).toUcs4()) SendCharacter(character);
 }
 
 void Key(HWND window, int virtualKey, unsigned keys) {
@@ -288,6 +288,8 @@ void AnswerAlert(int button, std::function<void()> meanwhile) {
 }
 void ForgetAlertAnswers() { Test().alerts.clear(); }
 void AnswerFile(std::vector<std::string> paths) { Test().files.push_back(std::move(paths)); }
+void TypeIntoFileDialog(const char* utf8) { Test().fileKeys = QString::fromUtf8(utf8).toUcs4(); }
+void UseTrashOfDesktop() { Test().usesTrashOfDesktop = true; }
 void AnswerColor(COLORREF color) { Test().colors.push_back(color); }
 void AnswerPrint(PrintAnswer answer) { Test().prints.push_back(std::move(answer)); }
 void AnswerDrag(unsigned effect) { Test().dragEffect = effect; }
@@ -355,4 +357,21 @@ std::vector<std::string> FindTemplateFaults() {
 int LiveHandles() { return Windows().Count() + LiveDrawingObjects() + LiveMenus(); }
 
 }  // namespace test
+
+bool TypesIntoFileDialog() {
+    constexpr int kInterval = 5;  // ms; what a key opens or closes has the keyboard then
+    if (Test().fileKeys.isEmpty()) return false;
+    QTimer::singleShot(kInterval, [] {
+        if (!QApplication::focusWidget()) {
+            // No desktop gives it back the keyboard after a question.
+            if (QWidget* const dialog = OpenQtDialog()) dialog->activateWindow();
+            return void(TypesIntoFileDialog());
+        }
+        const uint next = Test().fileKeys.takeFirst();
+        TypesIntoFileDialog();  // first: a question that this key opens waits for the others
+        test::SendCharacter(next);
+    });
+    return true;
+}
+
 }  // namespace qm

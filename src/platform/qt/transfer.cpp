@@ -14,6 +14,9 @@ std::map<HWND, DropTarget>& Targets() {
     return targets;
 }
 
+// What the program's own windows may do with the drag that it began last.
+unsigned gOwnEffects = DROPEFFECT_NONE;
+
 std::vector<uint8_t> ToBytes(const QByteArray& data) { return {data.begin(), data.end()}; }
 
 QByteArray EncodePng(const QImage& image) {
@@ -185,7 +188,7 @@ bool OnDragEvent(HWND handle, const QWidget* part, QEvent* event) {
     drop.window = handle;
     drop.point = {qFloor(point.x()), qFloor(point.y())};
     drop.keys = KeyFlags(offered->buttons(), offered->modifiers());
-    drop.allowed = EffectsOf(offered->possibleActions());
+    drop.allowed = offered->source() ? gOwnEffects : EffectsOf(offered->possibleActions());
     for (const QString& format : offered->mimeData()->formats()) {
         drop.formats.push_back(FromQt(format));
     }
@@ -259,7 +262,10 @@ unsigned RunDrag(HWND source, const TransferData& data, unsigned allowed, HBITMA
         drag->setPixmap(PixmapOf(cursor, scale));
         drag->setHotSpot({hotSpot.x / scale, hotSpot.y / scale});
     }
-    const Qt::DropActions actions = ActionsOf(allowed);
+    // File managers move what they may, and the originals would be gone from their folders.
+    const bool hasFiles = offered->hasFormat(ToQt(kFilesFormat));
+    gOwnEffects = allowed;
+    const Qt::DropActions actions = ActionsOf(hasFiles ? unsigned{DROPEFFECT_COPY} : allowed);
     const Qt::DropAction result =
         drag->exec(actions, actions.testFlag(Qt::CopyAction) ? Qt::CopyAction : Qt::MoveAction);
     // The release went to the drag, so nobody else has seen it.

@@ -5,10 +5,13 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "platform/test_desktop.h"
 #include "platform/transfer.h"
+#include "support/environment.h"
 #include "support/temp_folder.h"
 
 namespace qm {
@@ -95,6 +98,45 @@ TEST(Services, MessageBoxesAnswerCarefullyInTests) {
     test::AnswerAlert(IDYES);
     EXPECT_EQ(MessageBox(nullptr, "Delete?", "", MB_YESNOCANCEL), IDYES);
     EXPECT_EQ(test::LastAlert(), "Delete?");
+}
+
+TEST(FileDialogs, GiveWhatIsSavedItsExtensionAndAskBeforeItReplacesAFile) {
+    const test::TempFolder folder;
+    for (const char* name : {"album.pdf", "Anna 1.2.2026.pdf"}) std::ofstream(folder.File(name));
+    struct Case {
+        const char* name;
+        std::vector<std::string> chosen;
+    };
+    const Case cases[] = {{"new", {folder.File("new.pdf")}},
+                          {"new.PDF", {folder.File("new.PDF")}},
+                          {"Anna 28.12.2026", {folder.File("Anna 28.12.2026.pdf")}},
+                          {"album", {}},
+                          {"Anna 1.2.2026", {}}};
+    for (const auto& [name, chosen] : cases) {
+        FileDialog dialog{.owner = nullptr,
+                          .folder = folder.Path(),
+                          .name = name,
+                          .filters = {{"PDF files", "*.pdf"}},
+                          .extension = "pdf",
+                          .save = true};
+        // "Save", "No" to the question, "Cancel".
+        test::TypeIntoFileDialog(chosen.empty() ? "\n\n\x1b" : "\n");
+        EXPECT_EQ(ChooseFiles(dialog), chosen) << name;
+    }
+}
+
+TEST(FileDialogs, DeleteNothing) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("album.pdf");
+    std::ofstream(path).flush();
+    for (int control = 0; control < 10; ++control) {
+        FileDialog dialog{.owner = nullptr, .folder = folder.Path(), .name = "album.pdf"};
+        // "Yes" to a question, and twice "Cancel".
+        const std::string keys = std::string(control, '\t') + "\x7f\t\n\x1b\x1b\x1b";
+        test::TypeIntoFileDialog(keys.c_str());
+        ChooseFiles(dialog);
+        ASSERT_TRUE(std::filesystem::exists(path)) << control;
+    }
 }
 
 // Runs in a process of its own, see below.
