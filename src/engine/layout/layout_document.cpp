@@ -455,6 +455,20 @@ std::optional<PageLayout> LoadLayoutDocument(const std::string& path) {
     return readPageLayoutDocument(document, SplitPath(path).folder);
 }
 
+bool IsLayoutSaved(const PageLayout& layout, const std::string& path) {
+    PrefDocument document;
+    if (writePageLayoutDocument(document, layout) != PrefResult::Done) return false;
+    // Read again, since documents round numbers.
+    std::optional<PageLayout> now = readPageLayoutDocument(document, ""),
+                              saved = LoadLayoutDocument(path);
+    if (!now || !saved) return false;
+    for (PageLayout* const pages : {&*now, &*saved}) {
+        UnselectAll(*pages);
+        pages->currentPage = 1;
+    }
+    return *now == *saved;
+}
+
 bool IsExportedLayout(const std::string& path) {
     PrefDocument document;
     return document.LoadFile(path) == PrefResult::Done && document.root.Name() == kRootName &&
@@ -504,11 +518,6 @@ LayoutExport ExportLayout(const PageLayout& layout, const std::string& path,
             char name[40];
             std::snprintf(name, sizeof(name), "PictureExport_%04d%04d", page - 1, index);
             std::string target = folder + name + SplitPath(source).extension;
-            // A layout that was loaded from this folder already has its pictures here.
-            if (AreSameFile(source, target)) {
-                copies[source] = target;
-                continue;
-            }
             if (isTaken(target)) target = MakeUniqueFileName(target, isTaken);
             newCopies.push_back({source, target});
             copies[source] = target;

@@ -234,6 +234,9 @@ bool IsUserTemplate(const std::string& fileName) {
     });
 }
 
-std::string GeneratedTemplateFile() { return UserTemplateFile(LoadString(kGeneratedText)); }
+std::string GeneratedTemplateFile(int columns, int rows) {
+    return UserTemplateFile(LoadString(kGeneratedText) + " " + std::to_string(columns) + " x " +
+                            std::to_string(rows));
+}
 
 }  // namespace qm

@@ -46,7 +46,7 @@ class TemplateStore {
 // templates can be deleted.
 std::string UserTemplateFile(const std::string& name);
 bool IsUserTemplate(const std::string& fileName);
-// What "Generate" writes, each time anew.
-std::string GeneratedTemplateFile();
+// What "Generate" writes: one for each choice, so that none takes the place of another.
+std::string GeneratedTemplateFile(int columns, int rows);
 
 }  // namespace qm

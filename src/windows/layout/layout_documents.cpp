@@ -7,11 +7,13 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/write_problem.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_with_files.h"
 #include "engine/layout/frame_pictures.h"
 #include "engine/layout/layout_document.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
+#include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/progress_window.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/layout/action_menu.h"
@@ -29,19 +31,31 @@ void LayoutDocuments::RunMenu(POINT screenPoint) {
     menu.Run(m_window, screenPoint);
 }
 
-void LayoutDocuments::Save(std::string path) {
+bool LayoutDocuments::Save(std::string path) {
     // An exported document stays one, with its pictures beside it.
     if (!path.empty() && IsExportedLayout(path)) {
-        if (ExportTo(path)) m_open.SetSavedDocument(path);
-        return;
+        if (!ExportTo(path)) return false;
+        m_open.SetSavedDocument(path);
+        return true;
     }
     if (path.empty()) path = ChooseFile(kSaveTitleText, true);
-    if (path.empty()) return;
+    if (path.empty()) return false;
     if (SaveLayoutDocument(m_open.layout, path) != PrefResult::Done) {
         ShowError(TextWithWriteObstacle(kNotSavedText, path));
-        return;
+        return false;
     }
     m_open.SetSavedDocument(path);
+    return true;
+}
+
+bool LayoutDocuments::ConfirmSaving() {
+    if (!m_open.IsUnsaved()) return true;
+    const std::string document = m_open.prefs.documentPath;
+    const std::string question =
+        document.empty() ? LoadString(kSaveChangesText)
+                         : FillText(LoadString(kHasChangedText), {SplitPath(document).name});
+    const SaveAnswer answer = AskToSave(m_window, kWarningTitle, question);
+    return answer == SaveAnswer::kThrowAway || (answer == SaveAnswer::kSave && Save(document));
 }
 
 void LayoutDocuments::Export() {
@@ -68,6 +82,7 @@ bool LayoutDocuments::ExportTo(const std::string& path) {
 }
 
 void LayoutDocuments::Load() {
+    if (!ConfirmSaving()) return;
     const std::string path = ChooseFile(kLoadTitleText, false);
     if (path.empty()) return;
     std::optional<PageLayout> loaded = LoadLayoutDocument(path);
@@ -81,6 +96,7 @@ void LayoutDocuments::Load() {
         m_open.layout = std::move(*loaded);
         m_open.prefs.documentPath = path;
     });
+    m_open.SetSavedDocument(path);
     m_open.FollowFiles();
     m_open.OfferToBringFramesBack();
 }

@@ -15,9 +15,10 @@ class LayoutDocuments {
     void RunMenu(POINT screenPoint);
 
  private:
-    void Save(std::string path);  // empty: asks
+    bool Save(std::string path);  // empty: asks; false when there is no new document
+    bool ConfirmSaving();         // false when the person wants to go on with these pages
     void Export();
-    bool ExportTo(const std::string& path);  // false when there is no new document
+    bool ExportTo(const std::string& path);  // as `Save`
     void Load();
     std::string ChooseFile(int title, bool saves);
 

@@ -61,6 +61,8 @@ enum LayoutText {
     kWriteHereText = 62700,  // in the text frames of templates
 
     // Documents
+    kSaveChangesText = 1608,
+    kHasChangedText = 1621,  // %s
     kSaveText = 61950,
     kSaveAsText = 61951,
     kExportText = 61952,

@@ -14,6 +14,7 @@
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/layout/frame_pictures.h"
+#include "engine/layout/layout_document.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
@@ -72,12 +73,14 @@ void OpenLayout::LoadLast() {
 // --- Changes --------------------------------------------------------------------------------
 
 void OpenLayout::TakeUndoPoint() {
+    m_isSaved = false;
     m_history.TakeUndoPoint(layout);
     m_otherDocument = prefs.documentPath;
 }
 
 void OpenLayout::Undo() {
     if (!m_history.Undo(layout)) return;
+    m_isSaved = false;
     std::swap(prefs.documentPath, m_otherDocument);
     StoreSoon();
     changed();
@@ -88,6 +91,11 @@ bool OpenLayout::HasContent() const {
         if (!FramesOnPage(layout, page, FrameKind::kContent).empty()) return true;
     }
     return false;
+}
+
+bool OpenLayout::IsUnsaved() const {
+    if (!HasContent()) return false;
+    return m_isSaved ? !*m_isSaved : !IsLayoutSaved(layout, prefs.documentPath);
 }
 
 void OpenLayout::GoBackTo(const Past& past) {

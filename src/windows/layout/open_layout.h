@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -75,10 +76,13 @@ class OpenLayout {
     }
     // The document of the layout is undone with it, so that "Save" never meets another one.
     void SetSavedDocument(const std::string& path) {
+        m_isSaved = true;
         if (m_otherDocument == prefs.documentPath) m_otherDocument = path;
         prefs.documentPath = path;
         StoreSoon();
     }
+    // Whether there are pictures or texts that its document doesn't have.
+    bool IsUnsaved() const;
     // Keeps the layout and its settings for the next time, also should the program crash.
     void StoreSoon();
     void StoreIfDue();
@@ -143,9 +147,10 @@ class OpenLayout {
     void PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn);
 
     LayoutHistory m_history;
-    PageLayout m_fitted;          // to the paper that was chosen last
-    std::string m_otherDocument;  // of the layout to which undo leads
-    uint64_t m_storeAt = 0;       // ms; 0: nothing to store
+    PageLayout m_fitted;            // to the paper that was chosen last
+    std::string m_otherDocument;    // of the layout to which undo leads
+    std::optional<bool> m_isSaved;  // unknown until the person has saved, loaded or changed it
+    uint64_t m_storeAt = 0;         // ms; 0: nothing to store
     std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;
     // The light table may still be moving pictures.
     const RenameFollower m_follower{

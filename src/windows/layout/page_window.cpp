@@ -15,6 +15,7 @@
 #include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/main_window/command_ids.h"
 #include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/kit/places/dialog_places.h"
 #include "windows/kit/places/free_places.h"
 #include "windows/kit/places/window_places.h"
@@ -494,7 +495,9 @@ unsigned PageWindow::TakeDrop(const Drop& drop) {
     if (effect == DROPEFFECT_NONE) return effect;
     m_text->End();
     const std::vector<std::string> paths = PicturesOf(drop);
-    if (page == 0) {
+    if (paths.empty()) {
+        Tasks()->Post(ShowNothingDropped);
+    } else if (page == 0) {
         m_view->DropPictures(paths, m_view->ToPage(drop.point));
     } else {
         m_open.PutPicturesOnPage(paths, page);

@@ -187,7 +187,7 @@ void LayoutTemplatesPage::Generate() {
         m_counts.Show();
         made = MakeGridTemplate(m_columns, m_rows, m_open.MakeTemplateOptions());
     }
-    const std::string fileName = GeneratedTemplateFile();
+    const std::string fileName = GeneratedTemplateFile(m_columns, m_rows);
     if (made && m_open.templates.WriteTemplate(*made, fileName)) {
         SelectTemplateFile(fileName);
     } else {

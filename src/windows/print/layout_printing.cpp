@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <numeric>
 #include <set>
 
@@ -22,7 +21,6 @@
 #include "engine/layout/printed_picture.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/session/lent_session.h"
-#include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "platform/base/volumes.h"
 #include "windows/batch/file_dialogs.h"
@@ -99,14 +97,13 @@ class PrintJob {
     bool Run(const std::vector<int>& pages) {
         if (!AskAboutMissing(pages)) return false;
         UpdateOwnWindows();
-        DeleteOldInks();
         if (!m_printer.StartDoc(kDocumentName, EnsureTempFolder().value_or(""))) {
             ShowPrintError(m_owner, m_printer);
             return false;
         }
         if (const Outcome outcome = DrawPages(pages); outcome != Outcome::kDone) {
             m_printer.AbortDoc();
-            for (const std::string& file : m_inks) DeletePictureCopy(file);
+            for (const std::string& file : m_inks) std::remove(file.c_str());
             if (outcome == Outcome::kFailed) ShowProblem();
             return false;
         }
@@ -186,18 +183,6 @@ class PrintJob {
         return isDone;
     }
 
-    // The folder has only the pictures of the last print.
-    void DeleteOldInks() const {
-        if (m_quality.inkFolder.empty()) return;
-        for (const FolderEntry& entry : ListFolder(m_quality.inkFolder)) {
-            if (entry.status.isRegularFile && entry.name.ends_with(" CMYK.tif"))
-                DeletePictureCopy(m_quality.inkFolder + entry.name);
-        }
-    }
-    static void DeletePictureCopy(const std::string& path) {
-        std::error_code error;
-        std::filesystem::remove(path, error);
-    }
     void TellAboutInks() const {
         if (m_inks.empty()) return;
         const std::string text =

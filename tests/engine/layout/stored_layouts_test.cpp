@@ -311,6 +311,16 @@ TEST_F(ReplacedExport, KeepsTheCopyOfAPictureThatIsAway) {
     EXPECT_EQ(Shown(), "-B");
 }
 
+TEST_F(ReplacedExport, LeavesThePicturesOfAnExportThatWasMadeFromIt) {
+    ASSERT_EQ(ExportLayout(LayoutOf({"a.tiff", "b.tiff"}), m_document).document, PrefResult::Done);
+    const std::string second = m_folder.File("export/second.xml");
+    ASSERT_EQ(ExportLayout(*LoadLayoutDocument(m_document), second).document, PrefResult::Done);
+    Write("c.tiff", 'C', 40'000);
+    ASSERT_EQ(ExportLayout(LayoutOf({"c.tiff"}), m_document).document, PrefResult::Done);
+    EXPECT_EQ(Shown(), "C");
+    EXPECT_EQ(Letter(LoadLayoutDocument(second)->frames[0].picturePath), 'A');
+}
+
 TEST_F(ReplacedExport, KeepsThePictureOfADeletedFrameForUndo) {
     ASSERT_EQ(ExportLayout(LayoutOf({"a.tiff", "b.tiff"}), m_document).document, PrefResult::Done);
     PageLayout open = *LoadLayoutDocument(m_document);

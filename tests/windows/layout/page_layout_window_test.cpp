@@ -476,6 +476,7 @@ TEST_F(PageWindowTest, AnExportedDocumentIsSavedWithItsPictures) {
     ASSERT_EQ(ExportLayout(m_open->layout, folder + "wall.xml").document, PrefResult::Done);
     constexpr int kSave = 1, kLoad = 4;
     test::AnswerMenu(kLoad);
+    test::AnswerAlert(IDNO);
     test::AnswerFile({folder + "wall.xml"});
     test::Click(Item(kDocumentsTool));
     Add({20, 130, 60, 40});
@@ -530,6 +531,10 @@ TEST_F(PageWindowTest, AnotherBorderKeepsAGeneratedPageAndIsUndoneInOneStep) {
     EXPECT_LT(slots(), 4u);
     m_open->Undo();
     EXPECT_EQ(m_open->layout, filled);
+
+    type(kRows, "3");
+    test::Click(GetDlgItem(page.Window(), kGenerate));
+    EXPECT_TRUE(m_open->templates.HasFile(GeneratedTemplateFile(2, 2))) << "new pages may need it";
     m_open->changed = [this] { m_window->ShowLayout(); };
 }
 
@@ -558,6 +563,7 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     test::AlertList alerts;
     constexpr int kLoad = 4;
     test::AnswerMenu(kLoad);
+    test::AnswerAlert(IDNO);
     test::AnswerFile({wrong});
     test::Click(Item(kDocumentsTool));
     EXPECT_EQ(m_open->layout, before);
@@ -575,6 +581,33 @@ TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
     EXPECT_TRUE(m_open->prefs.documentPath.empty()) << "Save would replace the loaded file";
     SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(m_open->prefs.documentPath, copy);
+}
+
+TEST_F(PageWindowTest, LoadingAsksBeforeItTakesThePlaceOfUnsavedPages) {
+    constexpr int kLoad = 4;
+    const std::string other = m_temp.File("other.xml"), document = m_temp.File("album.xml");
+    ASSERT_EQ(SaveLayoutDocument(PageLayout(), other), PrefResult::Done);
+    const auto load = [&](std::optional<int> answer) {
+        test::AnswerMenu(kLoad);
+        if (answer) test::AnswerAlert(*answer);
+        test::AnswerFile({other});
+        test::Click(Item(kDocumentsTool));
+        const bool isLoaded = m_open->layout.frames.empty();
+        m_open->Undo();
+        test::ForgetInput();
+        return isLoaded;
+    };
+    Add({20, 30, 60, 40});
+    EXPECT_FALSE(load(IDCANCEL));
+    EXPECT_TRUE(load(IDNO));
+    ASSERT_EQ(SaveLayoutDocument(m_open->layout, document), PrefResult::Done);
+    m_open->SetSavedDocument(document);
+    m_open->layout.frames[0].isSelected = true;
+    EXPECT_TRUE(load({})) << "it is saved";
+    m_open->SetSavedDocument(document);
+    ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
+    EXPECT_TRUE(load(IDYES));
+    EXPECT_EQ(LoadLayoutDocument(document)->frames.size(), 2u);
 }
 
 TEST_F(PageWindowTest, WhoBeginsAnewDoesNotReplaceTheLastDocument) {
@@ -599,6 +632,7 @@ TEST_F(PageWindowTest, ALayoutForLargerPaperKeepsItsPlacesUnlessSomebodyWantsOth
     const uint32_t frame = Add({400, 30, 60, 40});
     const std::string path = m_temp.File("poster.xml");
     ASSERT_EQ(SaveLayoutDocument(m_open->layout, path), PrefResult::Done);
+    m_open->SetSavedDocument(path);
     constexpr int kLoad = 4;
     for (const int answer : {IDNO, IDYES}) {
         test::AnswerMenu(kLoad);
@@ -816,6 +850,7 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
                                  std::vector<uint8_t>(300 * 200, path == second ? 1 : 2));
     ASSERT_TRUE(m_open->AddPicturesToPage({m_picture, second}));
     ASSERT_EQ(SaveLayoutDocument(m_open->layout, document), PrefResult::Done);
+    m_open->SetSavedDocument(document);
     const std::string renamed = m_temp.File("wedding 1.tif");
     std::filesystem::rename(m_picture, renamed);
     std::filesystem::remove(second);

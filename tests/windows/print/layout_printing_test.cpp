@@ -296,8 +296,11 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     const std::string path = m_home.Folder().File("proof.pdf");
     Printer printer;
     test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+    const std::string earlier = TheSoftProof().MakeCmykSaveFolder() + "lake CMYK.tif";
+    SaveFileAtomically(earlier, "ink");
     const test::AlertList alerts;  // says where the inks are
     EXPECT_TRUE(PrintLayoutPages(nullptr, layout, prefs, printer));
+    EXPECT_TRUE(std::filesystem::exists(earlier)) << "of another print";
     EXPECT_EQ(alerts.texts.size(), 1u);
 
     const std::string text = test::ReadPdfText(path);

@@ -16,7 +16,7 @@ namespace qm {
 namespace {
 
 constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905,
-              kChangedPictures = 61910;
+              kChangedPictures = 61910, kNothingDropped = 62820;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -78,6 +78,8 @@ void ShowNotCopied(int textId, const std::vector<std::string>& files, const std:
                    bool isMove) {
     if (!files.empty()) ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
 }
+
+void ShowNothingDropped() { ShowWarning(kNothingDropped); }
 
 void ShowNotOpened(int textId, const std::string& path) {
     const std::string unreadable = DescribeCopyObstacle({path}, "");

@@ -29,6 +29,9 @@ bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths);
 // After copying or moving: warns of files that couldn't be brought into the folder, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);
+// When files were dropped and none of them has a path: a drag from the trash, a camera or a
+// browser.
+void ShowNothingDropped();
 // For a chosen file: that it can't be read now, else the text, which says what is wrong with it.
 void ShowNotOpened(int textId, const std::string& path);
 
