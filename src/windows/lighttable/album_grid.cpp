@@ -35,7 +35,7 @@ AlbumGrid::AlbumGrid(HWND parent, int item, Edits edits)
 // --- The album ------------------------------------------------------------------------------
 
 void AlbumGrid::ShowEntries(const std::string& album, const std::vector<AlbumEntry>& entries) {
-    m_album = album;
+    if (std::exchange(m_album, album) != album) m_placesBefore.clear();
     std::unordered_map<std::string, const PictureItem*> old;
     for (const PictureItem& picture : Pictures()) old.emplace(picture.path, &picture);
     std::vector<PictureItem> pictures;
@@ -130,7 +130,41 @@ void AlbumGrid::MovePicture(int n, POINT corner) {
     PicturesChanged();
 }
 
+std::vector<AlbumGrid::Place> AlbumGrid::GetPlaces() const {
+    std::vector<Place> places;
+    for (const PictureItem& picture : Pictures())
+        places.push_back({picture.path, {picture.cellRect.left, picture.cellRect.top}});
+    return places;
+}
+
+bool AlbumGrid::UndoArranging() {
+    if (m_placesBefore.empty()) return false;
+    const std::vector<Place> before = std::exchange(m_placesBefore, GetPlaces());
+    std::unordered_map<std::string, const PictureItem*> present;
+    for (const PictureItem& picture : Pictures()) present.emplace(picture.path, &picture);
+    std::vector<PictureItem> arranged;
+    std::vector<RECT> cells;
+    const auto place = [&](const PictureItem& picture, POINT corner) {
+        PlacePicture(arranged.emplace_back(picture), corner);
+        cells.push_back(arranged.back().cellRect);
+    };
+    for (const Place& old : before) {
+        const auto picture = present.find(old.path);
+        if (picture == present.end()) continue;
+        place(*picture->second, old.corner);
+        present.erase(picture);
+    }
+    // What has been added since.
+    for (const PictureItem& picture : Pictures()) {
+        if (present.contains(picture.path)) place(picture, FindFreePosition(cells, Grid()));
+    }
+    SetPictures(std::move(arranged));
+    m_edits.edited();
+    return true;
+}
+
 void AlbumGrid::SortAndArrange(FileOrder order) {
+    m_placesBefore = GetPlaces();
     std::vector<ListedFile> files;
     std::unordered_multimap<std::string, size_t> places;
     for (size_t n = 0; n < Pictures().size(); ++n) {
@@ -154,6 +188,7 @@ void AlbumGrid::SortAndArrange(FileOrder order) {
 }
 
 void AlbumGrid::SnapAllToGrid() {
+    m_placesBefore = GetPlaces();
     const std::vector<POINT> corners = SnapToGrid(Cells(false), Grid());
     for (size_t n = 0; n < corners.size(); ++n) PlacePicture(MutablePictures()[n], corners[n]);
     PicturesChanged();
@@ -166,12 +201,11 @@ void AlbumGrid::SetSizeClass(int sizeClass) {
     const double factor = (ThumbnailSizeOfClass(sizeClass) * Look().scale + gap) /
                           (ThumbnailSizeOfClass(Look().sizeClass) * Look().scale + gap);
     PictureView::SetSizeClass(sizeClass);
-    for (PictureItem& picture : MutablePictures()) {
-        const auto moved = [&](int corner) {
-            return gap + static_cast<int>((corner - gap) * factor);
-        };
+    const auto moved = [&](int corner) { return gap + static_cast<int>((corner - gap) * factor); };
+    for (PictureItem& picture : MutablePictures())
         PlacePicture(picture, {moved(picture.cellRect.left), moved(picture.cellRect.top)});
-    }
+    for (Place& place : m_placesBefore)
+        place.corner = {moved(place.corner.x), moved(place.corner.y)};
     PicturesChanged();
 }
 

@@ -36,6 +36,9 @@ class AlbumGrid : public PictureView {
     void MovePicture(int n, POINT corner);
     void SortAndArrange(FileOrder order);
     void SnapAllToGrid();
+    // Puts the pictures where they lay before one of these two, and the next time back again. False
+    // when there is nothing to undo.
+    bool UndoArranging();
     void SetSizeClass(int sizeClass) override;
     // From a point of the window.
     POINT ContentPoint(POINT inParent) const { return ToContent(inParent); }
@@ -70,8 +73,15 @@ class AlbumGrid : public PictureView {
     POINT FreeCorner(const PictureItem& picture, std::optional<POINT> corner,
                      const std::vector<RECT>& others) const;
 
+    struct Place {
+        std::string path;
+        POINT corner;
+    };
+    std::vector<Place> GetPlaces() const;
+
     Edits m_edits;
     std::string m_album;
+    std::vector<Place> m_placesBefore;  // in the order of the pictures then
     Status m_status;
     bool m_isMarking = false;
 };

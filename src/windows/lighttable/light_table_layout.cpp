@@ -120,8 +120,9 @@ void LightTableWindow::SelectSidePage(SidePage page) {
     if (isPresets) m_presets->SelectMatching();
 }
 
-// Nothing writes such steps yet, but stores may hold one.
 void LightTableWindow::UndoAction() {
+    if (m_grid->UndoArranging()) return;
+    // Nothing writes such steps yet, but stores may hold one.
     enum Action { kNothing = 1, kPlaces = 6, kPictures = 7, kViewMode = 15, kBackground = 16 };
     const LightTableUndo undo = ReadLightTableUndo();
     switch (undo.action) {
