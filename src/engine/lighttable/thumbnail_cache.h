@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 
@@ -34,6 +35,9 @@ LoadedThumbnail FetchThumbnail(const std::string& path, int side, ThumbnailPass 
 
 // At most `side` pixels; not readable when there is no valid one of at least `smallest` pixels.
 FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest);
+
+// The names of its files begin so.
+inline constexpr std::string_view kThumbnailCacheBegin = ".QMthumbs";
 
 // For files that are copied, renamed or deleted, after that has happened.
 void CopyCachedThumbnail(const std::string& source, const std::string& target);

@@ -10,9 +10,10 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/filled_text.h"
+#include "engine/base/text/text_with_files.h"
 #include "engine/batch/companion_files.h"
 #include "engine/formats/file_cache.h"
-#include "engine/formats/picture_folder.h"
+#include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/source/current_image.h"
@@ -27,11 +28,22 @@ namespace {
 
 // Texts.
 constexpr int kDeleteFiles = 7039, kDeleteAlbum = 7040, kDeleteOpenImage = 7047;
-constexpr int kFilesInFolder = 62602;
+constexpr int kFilesInFolder = 62602, kOthersMayRead = 62823;
 
 std::string DescribeFiles(size_t count, const std::string& folder) {
     return FillText(LoadString(kFilesInFolder),
                     {ExtractPathFileName(folder), std::to_string(count)});
+}
+
+// All that goes with the folder, but for what the program itself keeps there.
+std::string DescribeFilesBelow(const std::string& folder) {
+    size_t files = 0;
+    WalkFolder(folder + "/", 0, [&](const std::string&, const FolderEntry& entry) {
+        files += !entry.status.isFolder && entry.name != kAlbumFileName &&
+                 !entry.name.starts_with(kThumbnailCacheBegin);
+        return Walk::Continue;
+    });
+    return DescribeFiles(files, folder);
 }
 
 bool Ask(HWND owner, const std::string& text) {
@@ -63,7 +75,8 @@ struct Belongings {
 
 }  // namespace
 
-std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures) {
+std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures,
+                                        const std::vector<std::string>& unreadable) {
     const SeenFiles seen(pictures);
     // It may have been opened by a link.
     const auto isOpen = [](const std::string& path) {
@@ -71,7 +84,9 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
     };
     if (std::ranges::any_of(pictures, isOpen) && !Ask(owner, LoadString(kDeleteOpenImage)))
         return {};
-    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures))) return {};
+    const std::string named =
+        unreadable.empty() ? "" : "\n\n" + TextWithFileNames(kOthersMayRead, unreadable);
+    if (pictures.empty() || !Ask(owner, FilesQuestion(pictures) + named)) return {};
     std::vector<std::string> chosen = pictures;
     std::map<std::string, Belongings> belongings;
     for (const std::string& picture : chosen) {
@@ -95,21 +110,14 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
 
 bool AskToDeleteFolder(HWND owner, const std::string& folder) {
     constexpr int kDeleteFolder = 7049;
-    size_t files = 0;
-    WalkFolder(folder + "/", 0, [&](const std::string&, const FolderEntry& entry) {
-        files += !entry.status.isFolder;
-        return Walk::Continue;
-    });
-    return Ask(owner, LoadString(kDeleteFolder) + "\n\n" + DescribeFiles(files, folder));
+    return Ask(owner, LoadString(kDeleteFolder) + "\n\n" + DescribeFilesBelow(folder));
 }
 
 bool DeleteAlbum(HWND owner, const std::string& name) {
     const std::optional<std::string> folder = GetFolderOfAlbum(name);
     if (!folder || !GetFileStatus(*folder)) return false;
     const std::string path = RemovePathFileName(*folder);
-    const std::string question =
-        LoadString(kDeleteAlbum) + "\n\n" +
-        DescribeFiles(static_cast<size_t>(CountSupportedFiles(*folder)), path);
+    const std::string question = LoadString(kDeleteAlbum) + "\n\n" + DescribeFilesBelow(path);
     const std::string neighbour = FindNeighbour(GetAlbumNames(), name);
     const SeenFiles seen({path});
     if (!Ask(owner, question)) return false;

@@ -10,8 +10,10 @@
 namespace qm {
 
 // With companion files, converted copies and cached thumbnails. Answers the pictures that are gone;
-// entries of albums are the caller's. The person has been told what couldn't be deleted.
-std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures);
+// entries of albums are the caller's. The person has been told what couldn't be deleted. The
+// question names those that are `unreadable` here: they may be sound pictures of other programs.
+std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::string>& pictures,
+                                        const std::vector<std::string>& unreadable = {});
 
 // Names the folder and how many files go with it, also those that aren't pictures.
 bool AskToDeleteFolder(HWND owner, const std::string& folder);

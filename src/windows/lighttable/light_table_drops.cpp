@@ -10,6 +10,7 @@
 #include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/albums.h"
 #include "windows/kit/dialogs/timers.h"
+#include "windows/kit/notices/trash.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/lighttable/delete_pictures.h"
 #include "windows/lighttable/light_table_window.h"
@@ -155,8 +156,12 @@ void LightTableWindow::MarkDropTarget(const DropPlan& plan) const {
 unsigned LightTableWindow::TakeDrop(const Drop& drop) {
     const DropPlan plan = PlanDrop(drop);
     MarkDropTarget({});
+    if (plan.effect == DROPEFFECT_NONE) return DROPEFFECT_NONE;
     const std::vector<ListedPicture> pictures = PicturesOf(drop);
-    if (plan.effect == DROPEFFECT_NONE || pictures.empty()) return DROPEFFECT_NONE;
+    if (pictures.empty()) {
+        Tasks()->Post(ShowNothingDropped);
+        return DROPEFFECT_NONE;
+    }
     m_grid->SetMarking(false);
     // The drag ends before questions are asked and files are copied.
     Tasks()->Post([this, plan, source = m_dragSource, pictures, point = drop.point] {

@@ -108,18 +108,21 @@ bool LightTableWindow::MayTakeAway(const std::vector<std::string>& paths) const 
     return false;
 }
 
-void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths) {
+void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths,
+                                   const std::vector<std::string>& unreadable) {
     if (paths.empty() || !MayTakeAway(paths)) return;
-    FilesGone(DeletePictures(m_window, paths));
+    FilesGone(DeletePictures(m_window, paths, unreadable));
 }
 
 void LightTableWindow::DeleteOverviewPictures(
     const std::function<bool(const PictureItem&)>& isChosen) {
-    std::vector<std::string> paths;
+    std::vector<std::string> paths, unreadable;
     for (const PictureItem& picture : m_overview->Pictures()) {
-        if (isChosen(picture)) paths.push_back(picture.path);
+        if (!isChosen(picture)) continue;
+        paths.push_back(picture.path);
+        if (picture.IsUnreadable()) unreadable.push_back(picture.path);
     }
-    DeleteFiles(paths);
+    DeleteFiles(paths, unreadable);
 }
 
 // Only files in the album's own folder belong to it. Of others, such as those that wait to be

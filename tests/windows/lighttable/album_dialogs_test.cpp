@@ -266,16 +266,25 @@ TEST_F(AlbumDialogs, TheAnswerAboutACardDoesNotMeanTheNextOne) {
     EXPECT_FALSE(fs::exists(picture));
 }
 
+TEST_F(AlbumDialogs, NamesPicturesThatOnlyOtherProgramsCanRead) {
+    const std::string picture = Write(File("lake.jpg")), other = Write(File("scan.tif"));
+    EXPECT_TRUE(DeletePictures(nullptr, {picture, other}, {other}).empty());
+    EXPECT_NE(test::LastAlert().find("scan.tif"), std::string::npos);
+    EXPECT_EQ(test::LastAlert().find("lake.jpg"), std::string::npos);
+}
+
 TEST_F(AlbumDialogs, DeletingAnAlbumMakesAnotherOneCurrent) {
     for (const char* const name : {"Ann", "Trip", "Work"})
         ASSERT_EQ(CreateAlbum(name), AlbumNameResult::kDone);
     const std::string picture = Write(Albums() + "Trip/a.jpg");
+    Write(Albums() + "Trip/diary.txt");
     SetCurrentAlbumName("Trip");
     fs::create_directory(File("trash"));
     test::UseTrash(File("trash"));
     const std::string store = GetStorePath(TakePictureStore(picture, {}, false).name);
     test::AnswerAlert(IDYES);
     EXPECT_TRUE(DeleteAlbum(nullptr, "Trip"));
+    EXPECT_NE(test::LastAlert().find("\"Trip\": 2"), std::string::npos) << "the diary goes, too";
     EXPECT_TRUE(fs::exists(store)) << "it may come back from the trash";
     EXPECT_TRUE(fs::exists(File("trash/Trip/a.jpg")));
     EXPECT_EQ(GetCurrentAlbumName(), "Work");

@@ -468,6 +468,40 @@ TEST_F(AlbumTest, DoesNotLookEmptyWhereAGapWasLeft) {
     EXPECT_NEAR(openWith(0, 7000), 7000, 1000) << "near the place where the person was";
 }
 
+TEST_F(AlbumTest, BringsBackAnOrderThatWasMadeByHand) {
+    constexpr int kSortByName = 10491, kSnap = 10495;
+    DropOnGrid({Folder() + "/2.tif"}, 1);
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 3);
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const auto places = [&] {
+        std::vector<std::pair<std::string, RECT>> found;
+        for (const PictureItem& picture : grid.Pictures())
+            found.emplace_back(picture.path, picture.cellRect);
+        return found;
+    };
+    const auto byHand = places();
+    for (const int entry : {kSortByName, kSnap}) {
+        test::AnswerMenu(entry);
+        test::Click(Item(kAlbum), MiddleOf(Item(kAlbum)), VK_RBUTTON);
+        const auto arranged = places();
+        ASSERT_NE(arranged, byHand);
+        test::Key(Item(kAlbum), 'Z', MK_CONTROL);
+        EXPECT_EQ(places(), byHand);
+        test::Key(Item(kAlbum), 'Z', MK_CONTROL);
+        EXPECT_EQ(places(), arranged);
+        test::Key(Item(kAlbum), 'Z', MK_CONTROL);
+    }
+    WaitFor([&] { return StoredEntries(false) == 3; });
+}
+
+TEST_F(AlbumTest, SaysThatItCannotTakeFilesFromTheTrash) {
+    const std::string_view file = "trash:///lake.jpg\r\n";
+    test::DropOn(m_window, InGrid(300, 100),
+                 {{std::string(kFilesFormat), {file.begin(), file.end()}}});
+    test::Pump();
+    EXPECT_EQ(m_alerts.texts.size(), 1u);
+}
+
 TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     fs::create_directory(m_home.Folder().File("trash"));
     test::UseTrash(m_home.Folder().File("trash"));
