@@ -14,6 +14,7 @@ cd "$(dirname "$0")/.."
 
 made=$root/etc/dpkg/dpkg.cfg.d/fresh
 if [ ! -f "$made" ]; then
+    [ -z "$(ls -A "$root")" ] || { echo "$root has files that this script didn't make" >&2; exit 1; }
     if [ "$(readlink "/usr/share/debootstrap/scripts/$suite")" = sid ]; then
         debootstrap --variant=minbase "$suite" "$root"
     else

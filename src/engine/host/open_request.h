@@ -17,8 +17,7 @@
 namespace qm {
 
 struct OpenRequest {
-    std::string path;              // absolute; empty: the program as it is
-    bool forgetsSettings = false;  // as if the picture had never been opened
+    std::string path;  // absolute; empty: the program as it is
 };
 
 // The bytes on their way. Nothing when the path is too long, or the block isn't a sound request.

@@ -19,11 +19,9 @@ std::optional<std::string> CreateAlbumsFolder() {
 }
 
 std::optional<std::string> CreateCacheFolder() {
-    // A new name each time that converted files come out otherwise; what lies in the old one goes.
-    constexpr char kName[] = "Cache 2", kOldName[] = "Cache";
-    const std::optional<std::string> base = GetAlbumBaseFolder();
-    if (base && IsFolder(*base + kOldName)) DeleteFolderTree(*base + kOldName);
-    return CreateFolderBelow(base, kName);
+    // A new name each time that converted files come out otherwise. A folder of the old name may be
+    // the person's own.
+    return CreateFolderBelow(GetAlbumBaseFolder(), "Cache 2");
 }
 
 std::optional<std::string> GetAlbumNameOfFolder(const std::string& folder) {

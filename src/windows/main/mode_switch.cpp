@@ -1,9 +1,5 @@
 #include "windows/main/mode_switch.h"
 
-#include <filesystem>
-#include <system_error>
-
-#include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -21,7 +17,6 @@
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/session_settings.h"
-#include "engine/settings/device_file_names.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
@@ -43,12 +38,6 @@
 
 namespace qm {
 namespace {
-
-void DeleteSettingsOf(const std::string& deviceName) {
-    const auto folder = CreatePrefsFolder();
-    std::error_code error;
-    if (folder) std::filesystem::remove(*folder + GetDevicePrefFileName(deviceName), error);
-}
 
 void ShowNewPicture() {
     ShowPictureSettingsPanel();
@@ -100,8 +89,6 @@ SwitchResult Switch(const ModeSwitch& request) {
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
     FreePreviewBuffers();
-    const std::string device = GetCurrentDeviceName();
-    if (request.forgetsSettings) DeleteSettingsOf(device);
     OpenPictureStore();
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
     WriteSaveToAlbumFlag(request.isFromAlbum);

@@ -11,10 +11,9 @@
 namespace qm {
 
 struct ModeSwitch {
-    SourceListEntry entry = {};    // also with the special numbers of source/source_session.h
-    std::string path = {};         // in its place: a picture file that needn't be listed
-    bool forgetsSettings = false;  // begins as if the picture had never been opened
-    bool isFromAlbum = false;      // the light table opens again when its frames are saved
+    SourceListEntry entry = {};  // also with the special numbers of source/source_session.h
+    std::string path = {};       // in its place: a picture file that needn't be listed
+    bool isFromAlbum = false;    // the light table opens again when its frames are saved
 };
 SwitchResult SwitchMode(const ModeSwitch& request);
 

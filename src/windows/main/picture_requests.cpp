@@ -61,9 +61,7 @@ void ShowRequestedPicture() {
     if (!waiting->Accept()) return;
     const bool wasLightTable = IsLightTableVisible();
     if (!CloseLightTable()) return;
-    const OpenRequest& request = waiting->Request();
-    if (SwitchMode({.path = request.path, .forgetsSettings = request.forgetsSettings}) ==
-        SwitchResult::kFailed) {
+    if (SwitchMode({.path = waiting->Request().path}) == SwitchResult::kFailed) {
         if (wasLightTable) ShowLightTable();
         return;
     }

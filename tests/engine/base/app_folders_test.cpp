@@ -6,6 +6,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/icon_file.h"
 #include "engine/base/text/text_cut.h"
@@ -92,13 +93,12 @@ TEST_F(AppFolders, CacheFindsCopiesInAlbumsToo) {
     EXPECT_TRUE(CheckPathExists(source));
 }
 
-// Older versions converted some pictures wrongly.
-TEST_F(AppFolders, CacheForgetsCopiesOfOlderVersions) {
-    const std::string old = GetAlbumBaseFolder().value() + "Cache/";
-    CreateFolderPath(old + "Trip/");
-    Write(old + "Trip/a", 10);
+TEST_F(AppFolders, AFolderOfThePersonIsNoCache) {
+    const std::string own = GetAlbumBaseFolder().value() + "Cache/geocaching.jpg";
+    CreateFolderPath(RemovePathFileName(own) + "/");
+    Write(own, 10);
     EXPECT_TRUE(CreateCacheFolder());
-    EXPECT_FALSE(CheckPathExists(old));
+    EXPECT_TRUE(CheckPathExists(own));
 }
 
 TEST_F(AppFolders, CacheDeletesOnlyAsMuchAsNeeded) {

@@ -14,13 +14,12 @@
 namespace qm {
 namespace {
 
-std::vector<uint8_t> MakeBlock() { return *EncodeOpenRequest({"/home/a/b.jpg", true}); }
+std::vector<uint8_t> MakeBlock() { return *EncodeOpenRequest({"/home/a/b.jpg"}); }
 
 TEST(OpenRequestBlock, ComesBackAsItWasSent) {
     const auto request = DecodeOpenRequest(MakeBlock());
     ASSERT_TRUE(request);
     EXPECT_EQ(request->path, "/home/a/b.jpg");
-    EXPECT_TRUE(request->forgetsSettings);
     const std::string longPath = "/" + std::string(255, 'a');  // 85 Japanese letters
     EXPECT_EQ(DecodeOpenRequest(*EncodeOpenRequest({longPath}))->path, longPath);
     const auto program = DecodeOpenRequest(*EncodeOpenRequest({}));

@@ -16,10 +16,8 @@ namespace {
 class PictureRequestsTest : public MainWindowTest {
  protected:
     // As the other run does it.
-    static std::future<bool> Begin(const std::string& path, bool forgetsSettings = false) {
-        return std::async(std::launch::async, [=] {
-            return ShowInRunningProgram({path, forgetsSettings});
-        });
+    static std::future<bool> Begin(const std::string& path) {
+        return std::async(std::launch::async, [=] { return ShowInRunningProgram({path}); });
     }
     // This one goes on meanwhile.
     static bool IsAnswered(const std::future<bool>& answer, std::chrono::milliseconds patience) {
@@ -31,8 +29,8 @@ class PictureRequestsTest : public MainWindowTest {
         test::Pump();
         return true;
     }
-    static bool Ask(const std::string& path, bool forgetsSettings = false) {
-        std::future<bool> answer = Begin(path, forgetsSettings);
+    static bool Ask(const std::string& path) {
+        std::future<bool> answer = Begin(path);
         return IsAnswered(answer, std::chrono::minutes(1)) && answer.get();
     }
     static constexpr std::chrono::milliseconds kMoment{300};  // in which an idle program answers
@@ -49,8 +47,6 @@ TEST_F(PictureRequestsTest, ShowsThePictureAndBringsFramesBack) {
         ASSERT_TRUE(Ask(a));
         EXPECT_EQ(gCurrentImage.path, a);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
-        ASSERT_TRUE(Ask(a, true));
-        EXPECT_NE(CurrentFrame().frameRect.x, 0.5);
 
         EXPECT_FALSE(Ask(a + "x")) << "no such file";
         EXPECT_TRUE(Ask("")) << "comes to the front";
