@@ -132,6 +132,11 @@ bool IsBeingWritten(const std::string& path) {
     return false;
 }
 
+bool IsWaitingPicture(const FolderEntry& entry) {
+    return entry.status.isRegularFile && !entry.name.starts_with('.') &&
+           IsSupportedImageFile(entry.name);
+}
+
 const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
     if (!(places & kHotFolders)) return std::string();
     const auto folders = LoadHotFolders();
@@ -201,6 +206,11 @@ std::optional<HotFolderProblem> FindHotFolderProblem(
     return std::nullopt;
 }
 
+size_t CountWaitingPictures(const HotFolderSettings& folder) {
+    return static_cast<size_t>(
+        std::ranges::count_if(ListFolder(folder.inputFolder), IsWaitingPicture));
+}
+
 HotFolderServer::HotFolderServer(std::vector<HotFolderSettings> folders, Clock clock)
     : m_clock(std::move(clock)) {
     for (HotFolderSettings& settings : folders) {
@@ -217,11 +227,9 @@ void HotFolderServer::Scan(Folder& folder) const {
     const Time now = m_clock();
     for (const FolderEntry& entry : ListFolder(folder.settings.inputFolder)) {
         const FileStatus& status = entry.status;
-        const bool isPicture = status.isRegularFile && !entry.name.starts_with('.') &&
-                               IsSupportedImageFile(entry.name);
         const std::string path = folder.settings.inputFolder + "/" + entry.name;
         // Others could have the person's private pictures brought into a shared folder.
-        if (!isPicture || !FollowOwnLinks(path)) continue;
+        if (!IsWaitingPicture(entry) || !FollowOwnLinks(path)) continue;
         const auto known = folder.arrivals.find(entry.name);
         const bool isUnchanged = known != folder.arrivals.end() &&
                                  known->second.size == status.size &&

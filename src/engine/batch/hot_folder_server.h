@@ -40,6 +40,9 @@ struct HotFolderProblem {
 // The first thing that keeps an active entry from working.
 std::optional<HotFolderProblem> FindHotFolderProblem(const std::vector<HotFolderSettings>& folders);
 
+// In the input folder.
+size_t CountWaitingPictures(const HotFolderSettings& folder);
+
 class HotFolderServer {
  public:
     using Time = std::chrono::milliseconds;  // since any moment

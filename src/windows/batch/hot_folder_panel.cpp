@@ -11,6 +11,7 @@
 #include "engine/base/text/filled_text.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "platform/front.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/formats/jpeg_options_dialog.h"
@@ -47,6 +48,8 @@ enum Text {
     kOriginalResolution = 62483,
     kNewFolder = 62484,
     kNotSaved = 62485,
+    kFilesInFolder = 62602,
+    kAskToDelete = 62822,
 };
 
 struct FolderField {
@@ -234,6 +237,7 @@ void HotFolderPanel::AddFolder() {
 void HotFolderPanel::DeleteFolder() {
     const HotFolderSettings* const selected = Selected();
     if (!selected) return;
+    if (!Confirm(FillText(LoadString(kAskToDelete), {selected->name}))) return;
     const auto place = static_cast<size_t>(selected - m_folders.data());
     m_folders.erase(m_folders.begin() + place);
     FillList();
@@ -314,6 +318,7 @@ void HotFolderPanel::Start() {
         ShowWarning(text);
         return;
     }
+    if (!ConfirmDeleting()) return;
     m_server.emplace(m_folders);
     m_isStopped = false;
     EnableControls();
@@ -321,6 +326,20 @@ void HotFolderPanel::Start() {
     ShowResults(0, {});
     SetItemTextIfChanged(m_window, kProblem, "");
     SetTimer(m_window, kServerTimer, kServerInterval);
+}
+
+// Whoever starts a folder knows what will arrive, and may have forgotten what lies there.
+bool HotFolderPanel::ConfirmDeleting() const {
+    std::string found;
+    for (const HotFolderSettings& folder : m_folders) {
+        if (!folder.isActive || !folder.archiveFolder.empty()) continue;
+        if (const size_t count = CountWaitingPictures(folder))
+            found += "\n" + FillText(LoadString(kFilesInFolder),
+                                     {folder.inputFolder, std::to_string(count)});
+    }
+    return found.empty() || RunCustomAlert(GetFrontWindow(), AlertIcon::Question,
+                                           GetItemText(m_window, kArchiveWarning) + "\n" + found,
+                                           "", AlertButtons::OkCancel) == 1;
 }
 
 bool HotFolderPanel::OnTimer(uintptr_t id) {

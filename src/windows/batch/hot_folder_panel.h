@@ -64,6 +64,7 @@ class HotFolderPanel : public DialogPanelBase, private ProgressSink {
     void OnFolderCommand(int control, int notification, HotFolderSettings& folder);
     void ReadSetting(int control, HotFolderSettings& folder);
 
+    bool ConfirmDeleting() const;
     void WorkOnNextPicture();
 
     std::vector<StoredSetInfo> m_settingsSets;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <memory>
 #include <thread>
 
@@ -11,6 +12,7 @@
 #include "engine/batch/hot_folder_server.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
 #include "windows/batch/hot_folder_handover.h"
@@ -56,6 +58,42 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
     EXPECT_EQ(stored[0].name, "Scans");
     EXPECT_EQ(stored[0].outputFolder, File("missing"));
     EXPECT_TRUE(stored[0].isActive);
+}
+
+TEST_F(HotFolderWindowTest, AsksBeforeItDeletesOriginalsThatLieThereAlready) {
+    for (const char* folder : {"in", "out", "archive"})
+        std::filesystem::create_directory(File(folder));
+    std::ofstream(File("in/lake.tif"));
+    std::ofstream(File("in/notes.txt"));
+    const auto isStarted = [](HWND window) {
+        test::ClickItem(window, kStart);
+        const bool isRunning = IsWindowEnabled(GetDlgItem(window, kStop));
+        if (isRunning) test::ClickItem(window, kStop);
+        return isRunning;
+    };
+    constexpr int kYes = 1, kNo = 2;
+    test::AlertList alerts;
+    alerts.answer = kNo;
+    test::WhenModal([&](HWND window) {
+        test::ClickItem(window, kNew);
+        SetDlgItemText(window, kInputFolder, File("in"));
+        SetDlgItemText(window, kOutputFolder, File("out"));
+        EXPECT_FALSE(isStarted(window));
+        ASSERT_EQ(alerts.texts.size(), 1u);
+        EXPECT_NE(alerts.texts[0].find(File("in") + "\": 1"), std::string::npos) << alerts.texts[0];
+        alerts.answer = kYes;
+        EXPECT_TRUE(isStarted(window));
+        alerts.answer = kNo;
+        SetDlgItemText(window, kArchiveFolder, File("archive"));
+        EXPECT_TRUE(isStarted(window));
+        test::ClickItem(window, kDelete);
+        EXPECT_TRUE(IsWindowEnabled(GetDlgItem(window, kStart))) << "nobody has said yes";
+        alerts.answer = kYes;
+        test::ClickItem(window, kDelete);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, kStart)));
+        test::ClickItem(window, kClose);
+    });
+    RunHotFolderWindow(nullptr);
 }
 
 // Who has worked on negatives would get all pictures of the night inverted.

@@ -396,6 +396,7 @@ class JobWalk : public MainWindowTest {
             case 8:
                 Note("delete entries");
                 Select(PickEntries(gJob->entries.size() > 12 ? 6 : 1));
+                test::AnswerAlert(IDYES);
                 return Press(kDeleteEntries);
             case 9:
                 Note("reset, with other options");

@@ -38,6 +38,7 @@
 #include "windows/frames/frame_mouse.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/trash.h"
 
 namespace qm {
 namespace {
@@ -224,7 +225,10 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
         pictures = ReadPictureList(dropped.pictures).value_or(pictures);
     }
     for (const std::string& path : dropped.files) pictures.push_back({.path = path});
-    if (pictures.empty()) return false;
+    if (pictures.empty()) {
+        ShowNothingDropped();
+        return false;
+    }
     pictures = FindPictures(std::move(pictures));
     const auto options = AskProcessingOptions(owner, KindOf(pictures));
     if (!options) return false;

@@ -10,6 +10,7 @@
 
 #include "dialogs/jobs.h"
 #include "engine/base/scoped_value.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/job_run.h"
@@ -118,6 +119,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     unsigned Drop(const qm::Drop& drop);
     void AddDropped();
     void ShowAddedEntries();
+    void AskToDeleteEntries();
     void DeleteSelectedEntries();
     bool CopySelectedEntries();
     void PasteClipboardEntries();
@@ -294,7 +296,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             PostCommand(GetMainWindow(), kLightTableCommand);
             return true;
         case kDeleteEntries:
-            DeleteSelectedEntries();
+            AskToDeleteEntries();
             return true;
         case kEditEntry:
             EditSelected();
@@ -342,7 +344,7 @@ bool JobWindow::OnCommand(int control, int notification) {
 bool JobWindow::OnKey(const KeyInput& key) {
     if (!key.isPressed || key.keys & MK_ALT) return false;
     if (!(key.keys & MK_CONTROL)) {
-        if (key.key == VK_DELETE) DeleteSelectedEntries();
+        if (key.key == VK_DELETE) AskToDeleteEntries();
         // Escape mustn't close a window that stays open beside the others.
         return key.key == VK_DELETE || key.key == VK_ESCAPE;
     }
@@ -428,6 +430,14 @@ void JobWindow::ShowAddedEntries() {
     Select({});  // else "Start" would leave them out
     Refresh();
     ScrollToLine(m_window, kEntries, static_cast<int>(gJob->entries.size()) - 1);
+}
+
+// What was done for them in the job can't be brought back, unless they have been cut.
+void JobWindow::AskToDeleteEntries() {
+    constexpr int kQuestion = 62821;
+    const size_t count = IsIdle() ? Selection().size() : 0;
+    if (count > 0 && Confirm(FillText(LoadString(kQuestion), {std::to_string(count)})))
+        DeleteSelectedEntries();
 }
 
 void JobWindow::DeleteSelectedEntries() {
