@@ -14,8 +14,10 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/formats/picture_folder.h"
+#include "engine/lighttable/absent_pictures.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/resource_file.h"
@@ -29,7 +31,6 @@ constexpr FourCharCode kEntriesType = MakeFourCharCode("LTLT");
 constexpr FourCharCode kLongPathsType = MakeFourCharCode("LTLP");
 // Waiting pictures on memory cards: size and time of the file, length of its path, path.
 constexpr FourCharCode kCardFilesType = MakeFourCharCode("LTSM");
-constexpr int32_t kAlbumRecordId = 129;
 
 constexpr size_t kEntrySize = 820;
 constexpr size_t kTextSize = 256;
@@ -167,9 +168,16 @@ bool WriteRecord(ResourceFile& file, FourCharCode type, const std::vector<uint8_
     return !ViewResource(file, type, kAlbumRecordId) || RemoveResource(file, type, kAlbumRecordId);
 }
 
-bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& entries,
-                  const std::string& folder) {
+// In place of the ones `before`.
+bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& before,
+                  const std::vector<AlbumEntry>& entries, const std::string& folder) {
+    AbsentPictures absent;
+    absent.Read(file, folder);
+    absent.Follow(before, entries);
     ResourceBatch batch(file);
+    for (const auto& [type, data] : absent.Encode(folder)) {
+        if (!WriteRecord(file, type, data)) return false;
+    }
     return WriteRecord(file, kEntriesType, EncodeAlbumEntries(entries, folder)) &&
            WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) &&
            WriteRecord(file, kCardFilesType, EncodeCardFiles(entries)) && batch.Commit();
@@ -425,12 +433,25 @@ bool Album::AddNewPictures() {
     std::vector<AlbumEntry> found;
     for (const FolderEntry& file : ListFolder(m_folder)) {
         if (!IsPicture(m_folder, file) || listed.contains(m_folder + file.name)) continue;
-        AlbumEntry entry;
-        entry.path = m_folder + file.name;
-        found.push_back(std::move(entry));
+        found.emplace_back().path = m_folder + file.name;
+    }
+    if (found.empty()) return false;
+    AbsentPictures absent;
+    if (ResourceFile file; file.OpenReadOnly(m_folder + std::string(kAlbumFileName)))
+        absent.Read(file, m_folder);
+    for (AlbumEntry& entry : found) {
+        const auto [old, isSame] = absent.Find(entry.path);
+        if (old && isSame == SamePhotograph::kYes) entry = *old;
+        if (old && isSame == SamePhotograph::kUnknown) m_uncertain.push_back(*old);
+        // Another picture may lie there now, and mustn't be covered.
+        const bool isFree = old && std::ranges::none_of(entries, [&](const AlbumEntry& other) {
+                                return DoRectsMeet(other.cellRect, old->cellRect);
+                            });
+        entry.cellRect = isFree ? old->cellRect : RECT();
+        entry.pictureRect = isFree ? old->pictureRect : RECT();
     }
     entries.insert(entries.end(), found.begin(), found.end());
-    return !found.empty();
+    return true;
 }
 
 bool Album::Save() {
@@ -447,7 +468,7 @@ bool Album::Save() {
     const std::vector<AlbumEntry> theirs = ReadEntries(file, m_folder);
     std::vector<AlbumEntry> joined =
         theirs == m_stored ? entries : JoinEntries(m_stored, entries, theirs);
-    if (!WriteEntries(file, joined, m_folder)) {
+    if (!WriteEntries(file, theirs, joined, m_folder)) {
         GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
         return false;
     }

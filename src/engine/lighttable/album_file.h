@@ -20,6 +20,7 @@ namespace qm {
 class ResourceFile;
 
 inline constexpr std::string_view kAlbumFileName = "info.alb";
+inline constexpr int32_t kAlbumRecordId = 129;  // of all its records
 inline constexpr int32_t kMarkedByPerson = 3;
 
 struct AlbumEntry {
@@ -65,10 +66,14 @@ class Album {
     std::vector<AlbumEntry> entries;
 
     // Adds the pictures that lie in the folder and aren't listed, and drops those whose files are
-    // gone. Waiting pictures stay as they are. Answers whether anything changed.
+    // gone. These are as they were when they come back. Waiting pictures stay as they are. Answers
+    // whether anything changed.
     bool SyncWithFolder();
     // Only the first of it. Programs that save a picture anew may take its file away for a while.
     bool AddNewPictures();
+    // What was written about pictures of the same names as some that were added since the last
+    // call. Nobody can know whether these are the same ones, retouched, or the next scans.
+    std::vector<AlbumEntry> TakeUncertain() { return std::exchange(m_uncertain, {}); }
     // Afterwards `entries` are those of the file, with what another run has added or changed since.
     // False, and the file as it was, when it can't be read or written now; try again later.
     bool Save();
@@ -84,6 +89,7 @@ class Album {
     std::string m_name;
     std::string m_folder;
     std::vector<AlbumEntry> m_stored;  // as the file had them when it was last read or written
+    std::vector<AlbumEntry> m_uncertain;
 };
 
 // Pictures that the program has written: in albums they count as processed, and they alone are

@@ -41,14 +41,37 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
     SetCurrentAlbumName(name);
     if (isOther && !m_copies->IsCopyingTo(name)) m_copies->GoOn(name, FindWaitingPictures());
     m_converter->CountAnew();
+    AskAboutReturned();
 }
 
 // While the program itself copies, moves or renames pictures, their comments and places come after
 // the files.
 void LightTableWindow::FollowAlbumFolder(bool atOnce) {
     const bool isAtWork = !CanHide() || !m_movedToFolder.empty() || !IsWindowEnabled(m_window);
-    if (!isAtWork && (atOnce ? m_album->FollowAllFiles() : m_album->FollowFolder()))
-        m_converter->FilesChanged();
+    if (isAtWork || !(atOnce ? m_album->FollowAllFiles() : m_album->FollowFolder())) return;
+    m_converter->FilesChanged();
+    AskAboutReturned();
+}
+
+void LightTableWindow::AskAboutReturned() {
+    constexpr int kAreTheSameText = 62824;
+    const std::vector<AlbumEntry> before = m_album->TakeUncertain();
+    if (before.empty()) return;
+    Tasks()->Post([this, before] {
+        std::vector<std::string> paths;
+        for (const AlbumEntry& entry : before) paths.push_back(entry.path);
+        if (!Confirm(m_window, TextWithFileNames(kAreTheSameText, paths))) return;
+        for (const AlbumEntry& entry : before) {
+            const int n = m_grid->FindPath(entry.path);
+            if (n < 0) continue;
+            m_grid->Change(n, [&](PictureItem& picture) {
+                picture.comment = entry.comment;
+                picture.displayPath = entry.displayName;
+                picture.mark = entry.mark;
+            });
+        }
+        m_album->Edited();
+    });
 }
 
 // Those of a disk that isn't there go on waiting for it. Where it is, those that have changed on it

@@ -140,6 +140,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void ShowAlbum(const std::string& name);
     void LoadAlbum(const std::string& name);  // also when it is shown already
     void FollowAlbumFolder(bool atOnce = false);
+    void AskAboutReturned();
     std::vector<PictureItem> FindWaitingPictures() const;
     // Asks, when the album that is shown can't be saved.
     bool MayLoseChanges() const;

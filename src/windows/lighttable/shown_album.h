@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/base/files/seen_files.h"
 #include "engine/lighttable/album_file.h"
@@ -39,6 +40,10 @@ class ShownAlbum {
     bool FollowFolder();
     // The same at once and for all files, for those who need them now. Waits for the disk.
     bool FollowAllFiles();
+    // See `Album`; of what these have found.
+    std::vector<AlbumEntry> TakeUncertain() {
+        return m_album ? m_album->TakeUncertain() : std::vector<AlbumEntry>();
+    }
     // The program has changed this file, and the grid shows it so.
     void FileSeen(const std::string& path);
 

@@ -4,8 +4,10 @@
 
 #include "album_folder.h"
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
 #include "platform/base/files.h"
 #include "support/no_open_files.h"
+#include "support/tiff_fixture.h"
 
 namespace qm::test {
 namespace {
@@ -93,6 +95,44 @@ TEST_F(AlbumFile, FollowsItsFolderButLeavesWaitingPicturesAlone) {
                                   InTrip("new.jpg"), InTrip("same.jpg")}));
     EXPECT_TRUE(album->entries[1].waitsForCopy);
     EXPECT_FALSE(album->SyncWithFolder());
+}
+
+TEST_F(AlbumFile, KnowsPicturesAgainThatWereAway) {
+    const std::string photograph = InTrip("photo.tif"), scan = InTrip("Scan1.tif");
+    const auto write = [](const std::string& path, uint16_t level) {
+        TestPicture picture(60, 40, 3, 8);
+        std::ranges::fill(picture.samples, level);
+        WriteTiff(path, picture);
+    };
+    const auto open = [] {
+        std::optional<Album> album = Album::Open("Trip");
+        EXPECT_TRUE(!album->SyncWithFolder() || album->Save());
+        return *album;
+    };
+    const RECT place{500, 700, 620, 820};
+    for (const std::string& path : {photograph, scan}) write(path, 80);
+    Album album = open();
+    album.Find(scan)->comment = "Grandma";
+    album.Find(photograph)->cellRect = place;
+    ASSERT_TRUE(album.Save());
+
+    const std::string elsewhere = Albums() + "../elsewhere/";
+    std::filesystem::create_directory(elsewhere);
+    for (const std::string& path : {photograph, scan})
+        std::filesystem::rename(path, elsewhere + ExtractPathFileName(path));
+    EXPECT_TRUE(open().entries.empty());
+    write(scan, 200);  // the next one
+    album = open();
+    EXPECT_EQ(album.Find(scan)->comment, "");
+    EXPECT_EQ(album.TakeUncertain().size(), 1u) << "or the same one, retouched";
+    std::filesystem::remove(scan);
+    open();
+    for (const std::string& path : {photograph, scan})
+        std::filesystem::rename(elsewhere + ExtractPathFileName(path), path);
+    album = open();
+    EXPECT_EQ(album.Find(scan)->comment, "Grandma");
+    EXPECT_EQ(album.Find(photograph)->cellRect, place);
+    EXPECT_TRUE(album.TakeUncertain().empty());
 }
 
 TEST_F(AlbumFile, JoinsTheChangesOfTwoRuns) {

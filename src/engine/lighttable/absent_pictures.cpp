@@ -1,0 +1,137 @@
+#include "engine/lighttable/absent_pictures.h"
+
+#include <algorithm>
+#include <ranges>
+#include <set>
+#include <span>
+#include <utility>
+
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
+#include "engine/settings/resource_file.h"
+
+namespace qm {
+namespace {
+
+// What is noted of the contents of files that are there, and of absent ones: name, size and time of
+// the file, when it was taken, the sample of its pixels. Texts have their length before them.
+constexpr FourCharCode kPresentType = MakeFourCharCode("LTPC"),
+                       kAbsentType = MakeFourCharCode("LTAC");
+// The entries of the absent ones, in the same order.
+constexpr FourCharCode kEntriesType = MakeFourCharCode("LTAE");
+
+bool HasMoreThanAPlace(const AlbumEntry& entry) {
+    return !entry.comment.empty() || !entry.displayName.empty() || entry.mark != 0 || entry.turn;
+}
+
+void AppendText(std::vector<uint8_t>& block, const std::string& text) {
+    AppendField(block, static_cast<uint32_t>(text.size()));
+    block.insert(block.end(), text.begin(), text.end());
+}
+
+std::string ReadText(FieldReader& reader) {
+    const std::span<const uint8_t> text = reader.ReadBytes(reader.Read<uint32_t>());
+    return {text.begin(), text.end()};
+}
+
+}  // namespace
+
+void AbsentPictures::Read(const ResourceFile& file, const std::string& folder) {
+    const auto read = [&](FourCharCode type, const auto& take) {
+        const auto data = ViewResource(file, type, kAlbumRecordId);
+        if (!data) return;
+        for (FieldReader reader(*data); reader.Left() > 0;) {
+            const std::string name = ReadText(reader);
+            Content content;
+            content.file = {reader.Read<int64_t>(), reader.Read<int64_t>()};
+            content.taken = ReadText(reader);
+            content.sample = reader.Read<uint64_t>();
+            if (reader.Failed()) return;
+            take(name, std::move(content));
+        }
+    };
+    read(kPresentType,
+         [&](const std::string& name, Content content) { m_present[name] = std::move(content); });
+    const auto data = ViewResource(file, kEntriesType, kAlbumRecordId);
+    if (!data) return;
+    for (AlbumEntry& entry : DecodeAlbumEntries(*data, folder)) {
+        entry.path = folder + ExtractPathFileName(entry.path);
+        m_absent.push_back({std::move(entry), {}});
+    }
+    auto next = m_absent.begin();
+    read(kAbsentType, [&](const std::string&, Content content) {
+        if (next != m_absent.end()) (next++)->content = std::move(content);
+    });
+}
+
+std::map<FourCharCode, std::vector<uint8_t>> AbsentPictures::Encode(
+    const std::string& folder) const {
+    // Empty ones, too, which take the place of earlier ones.
+    std::map<FourCharCode, std::vector<uint8_t>> records{{kPresentType, {}}, {kAbsentType, {}}};
+    const auto append = [](std::vector<uint8_t>& block, const std::string& name,
+                           const Content& content) {
+        AppendText(block, name);
+        AppendField(block, content.file.size);
+        AppendField(block, content.file.modified);
+        AppendText(block, content.taken);
+        AppendField(block, content.sample);
+    };
+    for (const auto& [name, content] : m_present) append(records[kPresentType], name, content);
+    std::vector<AlbumEntry> entries;
+    for (const auto& [entry, content] : m_absent) {
+        append(records[kAbsentType], ExtractPathFileName(entry.path), content);
+        entries.push_back(entry);
+    }
+    records[kEntriesType] = EncodeAlbumEntries(entries, folder);
+    return records;
+}
+
+void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
+                            const std::vector<AlbumEntry>& now) {
+    std::set<std::string> listed;
+    std::map<std::string, Content> present;
+    for (const AlbumEntry& entry : now) {
+        listed.insert(entry.path);
+        if (entry.waitsForCopy || !HasMoreThanAPlace(entry)) continue;
+        const std::string name = ExtractPathFileName(entry.path);
+        const FileMark file = GetFileMark(entry.path);
+        Content& content = present[name] = m_present[name];
+        // It may be away for the moment in which another program saves it.
+        if (content.file == file || file == FileMark()) continue;
+        const PictureIdentity identity = IdentifyPicture(entry.path);
+        content = {file, identity.taken, identity.sample};
+    }
+    for (const AlbumEntry& gone : before) {
+        if (gone.waitsForCopy || listed.contains(gone.path) || !IsMissing(gone.path)) continue;
+        const Content content = m_present[ExtractPathFileName(gone.path)];
+        const auto hasContent = [&](const Content& other) {
+            return content.sample != 0 && other.sample == content.sample;
+        };
+        // It may only have got another name.
+        if (std::ranges::any_of(present | std::views::values, hasContent)) continue;
+        std::erase_if(m_absent, [&](const Absent& earlier) {
+            return earlier.entry.path == gone.path && earlier.content.sample == content.sample;
+        });
+        m_absent.push_back({gone, content});
+    }
+    m_present = std::move(present);
+}
+
+AbsentPictures::Match AbsentPictures::Find(const std::string& path) const {
+    Match best;
+    std::optional<PictureIdentity> now;
+    for (const auto& [entry, content] : m_absent | std::views::reverse) {
+        if (entry.path != path) continue;
+        if (!best.entry) best.entry = &entry;  // for its place
+        if (!HasMoreThanAPlace(entry)) continue;
+        if (!now) now = IdentifyPicture(path);
+        const SamePhotograph isSame = ComparePhotographs(
+            {.path = path, .taken = content.taken, .sample = content.sample}, *now);
+        if (isSame == SamePhotograph::kYes) return {&entry, isSame};
+        if (isSame > best.isSame) best = {&entry, isSame};
+    }
+    return best;
+}
+
+}  // namespace qm

@@ -1,0 +1,49 @@
+// What an album keeps of pictures whose files are away for a while: taken out to be retouched, or
+// in the trash. A file that comes to the album gets the place that its name had there, but the
+// texts, marks and turns only if it is the same photograph.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/base/files/seen_files.h"
+#include "engine/lighttable/album_file.h"
+#include "engine/source/picture_identity.h"
+
+namespace qm {
+
+class AbsentPictures {
+ public:
+    // From the album's file; `folder` is its own, with its closing "/".
+    void Read(const ResourceFile& file, const std::string& folder);
+    // The records for that file, by their types.
+    std::map<FourCharCode, std::vector<uint8_t>> Encode(const std::string& folder) const;
+
+    // Before the album stores these entries in place of the ones `before`: keeps those whose files
+    // are gone, and notes what is in the files of the others.
+    void Follow(const std::vector<AlbumEntry>& before, const std::vector<AlbumEntry>& now);
+
+    struct Match {
+        const AlbumEntry* entry = nullptr;  // null: nothing is known of this name
+        SamePhotograph isSame = SamePhotograph::kNo;
+    };
+    Match Find(const std::string& path) const;
+
+ private:
+    struct Content {
+        FileMark file;  // of which the others were read
+        std::string taken;
+        uint64_t sample = 0;
+    };
+    struct Absent {
+        AlbumEntry entry;
+        Content content;
+    };
+
+    std::map<std::string, Content> m_present;  // by file name; only where more than a place is kept
+    std::vector<Absent> m_absent;              // the latest last
+};
+
+}  // namespace qm
