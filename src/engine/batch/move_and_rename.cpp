@@ -23,15 +23,11 @@ namespace {
 
 constexpr size_t kTemplateSize = 1024;
 
-std::string EffectiveTemplate(const std::string& nameTemplate) {
-    return nameTemplate.size() > 1 ? nameTemplate : "%oN99";
-}
-
 // Builds names that files can have.
 class NewNames {
  public:
     explicit NewNames(const std::string& nameTemplate)
-        : m_builder(EffectiveTemplate(nameTemplate)) {}
+        : m_builder(nameTemplate.size() > 1 ? nameTemplate : "%oN99") {}
 
     // Empty when the template gives the file no proper name.
     std::string Next(const std::string& file) {
@@ -154,6 +150,103 @@ std::vector<SeriesStep> PlanSeries(const std::vector<std::string>& files, NewNam
     return OrderSeries(series);
 }
 
+// A JPEG file that is listed itself doesn't go along with its raw file a second time.
+Companions CompanionsOf(const std::string& file, const std::vector<std::string>& files) {
+    const auto isItsJpeg = [&](const std::string& other) {
+        return HasFileExtension(other, "jpg") && GetPhotographKey(other) == GetPhotographKey(file);
+    };
+    const bool isListed = HasFileExtension(file, "raw") && std::ranges::any_of(files, isItsJpeg);
+    return isListed ? Companions::kThumbnails : Companions::kThumbnailsAndJpegs;
+}
+
+// Brings one file after the other to its new name.
+class FileMover {
+ public:
+    FileMover(const std::vector<std::string>& files, const MoveAndRenameSettings& settings,
+              const std::string& folder, const std::function<bool(const MoveAndRenameStep&)>& step)
+        : m_files(files), m_action(settings.action), m_step(step), m_names(settings.nameTemplate) {
+        if (m_action == FileAction::kLeave) {
+            m_series = PlanSeries(files, m_names);
+            return;
+        }
+        for (const std::string& file : files) m_series.push_back({file, {}});
+        m_target = folder.ends_with('/') ? folder : folder + "/";
+        m_photographs = Photographs(files);
+        m_taken = ListTakenNames(m_target, files);
+    }
+
+    MoveAndRenameResult Run() {
+        std::map<std::string, std::string> aside;  // where files wait for their new names
+        for (const SeriesStep& one : m_series) {
+            if (!Tell(one.file) && one.mayStop) {
+                m_result.wasCancelled = true;
+                break;
+            }
+            std::string& place = aside[one.file];
+            std::string path = Bring(one.file, place.empty() ? one.file : place, one.to);
+            if (m_result.wasCancelled && path.empty()) break;
+            if (path.empty()) path = place;
+            if (one.isAside) {
+                place = path;
+            } else if (path.empty()) {
+                m_result.failed.push_back(one.file);
+            } else {
+                m_result.done.push_back({one.file, path});
+                Tell(one.file, path);
+            }
+        }
+        return m_result;
+    }
+
+ private:
+    // Answers false to stop. `part`: hundredths of this file.
+    bool Tell(const std::string& file, const std::string& newPath = {}, int64_t part = 0) const {
+        const int64_t before = std::ssize(m_result.done) + std::ssize(m_result.failed);
+        return m_step({file, newPath, before * 100 + part, std::ssize(m_files) * 100});
+    }
+    // Answers the new path, empty when there is none. `place`: where the file is now.
+    std::string Bring(const std::string& file, const std::string& place, const std::string& to) {
+        const std::string folder = m_target.empty() ? SplitPath(file).folder : m_target;
+        const std::string wanted =
+            to.empty() ? FirstName(file, m_photographs.Of(file), m_names) : ExtractPathFileName(to);
+        for (std::string name = wanted; !name.empty();) {
+            const MoveResult moved = Transfer(file, place, folder + name);
+            if (moved == MoveResult::Done) {
+                m_photographs.Leave(file, folder + name);
+                return folder + name;
+            }
+            if (moved == MoveResult::Failed) break;
+            name = m_names.NextFree(file, wanted, m_numbers[wanted]++);
+            if (!IsPlainFileName(name)) break;
+        }
+        return {};
+    }
+    MoveResult Transfer(const std::string& file, const std::string& place, const std::string& to) {
+        const bool isMove = m_action != FileAction::kCopy;
+        if (isMove && to == place) return MoveResult::Done;
+        if ((m_names.CountsOn() && m_taken.contains(ToUpperAscii(SplitPath(to).name))) ||
+            m_photographs.IsKeptForOthers(file, ExtractPathFileName(to)) ||
+            !IsFreeForAll(m_photographs.Of(file), to))
+            return MoveResult::NameTaken;
+        const CopyProgress progress = [&](int64_t done, int64_t size) {
+            m_result.wasCancelled = !Tell(file, {}, size > 0 ? done * 100 / size : 100);
+            return !m_result.wasCancelled;
+        };
+        return TransferPicture(place, to, isMove, progress, CompanionsOf(file, m_files));
+    }
+
+    const std::vector<std::string>& m_files;
+    const FileAction m_action;
+    const std::function<bool(const MoveAndRenameStep&)>& m_step;
+    NewNames m_names;
+    std::vector<SeriesStep> m_series;
+    std::string m_target;  // empty when the files stay in their folders
+    Photographs m_photographs;
+    std::set<std::string> m_taken;
+    std::map<std::string, int64_t> m_numbers;  // the next ones, since thousands may want one name
+    MoveAndRenameResult m_result;
+};
+
 }  // namespace
 
 std::array<uint8_t, kMoveAndRenameRecordSize> EncodeMoveAndRename(
@@ -182,103 +275,10 @@ std::vector<std::string> PreviewNewNames(const std::vector<std::string>& files,
 MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
                                   const MoveAndRenameSettings& settings, const std::string& folder,
                                   const std::function<bool(const MoveAndRenameStep&)>& step) {
-    constexpr int64_t kStepsOfFile = 100;
-    const bool staysInFolder = settings.action == FileAction::kLeave;
-    const int64_t total = static_cast<int64_t>(files.size()) * kStepsOfFile;
-    MoveAndRenameResult result;
-    if (!staysInFolder &&
-        (!folder.starts_with('/') || IsDiskAway(folder) || !CreateFolderPath(folder))) {
-        result.failed = files;
-        return result;
-    }
-    const std::string target = folder.ends_with('/') ? folder : folder + "/";
-    NewNames names(settings.nameTemplate);
-    std::vector<SeriesStep> series;
-    Photographs photographs;
-    std::set<std::string> taken;
-    std::map<std::string, int64_t> numbers;  // the next ones, since thousands may want one name
-    if (staysInFolder) {
-        series = PlanSeries(files, names);
-    } else {
-        for (const std::string& file : files) series.push_back({file, {}});
-        photographs = Photographs(files);
-        taken = ListTakenNames(target, files);
-    }
-    int64_t before = 0;
-
-    // A JPEG file that is listed itself doesn't go along with its raw file a second time.
-    const auto companionsOf = [&](const std::string& file) {
-        const PathPieces raw = SplitPath(file);
-        const bool isListed =
-            HasFileExtension(file, "raw") && std::ranges::any_of(files, [&](const auto& other) {
-                const PathPieces pieces = SplitPath(other);
-                return pieces.folder == raw.folder && EqualsIgnoringCase(pieces.name, raw.name) &&
-                       EqualsIgnoringCase(pieces.extension, ".jpg");
-            });
-        return isListed ? Companions::kThumbnails : Companions::kThumbnailsAndJpegs;
-    };
-
-    // Answers the new path, empty when there is none. `place`: where the file is now.
-    const auto bring = [&](const std::string& file, const std::string& place,
-                           const std::string& given) -> std::string {
-        PhotographFiles& photograph = photographs.Of(file);
-        const std::string wanted =
-            given.empty() ? FirstName(file, photograph, names) : ExtractPathFileName(given);
-        const std::string start = staysInFolder ? SplitPath(file).folder : target;
-        const CopyProgress progress = [&](int64_t done, int64_t size) {
-            const int64_t part = size > 0 ? done * kStepsOfFile / size : kStepsOfFile;
-            result.wasCancelled = !step({file, {}, before + part, total});
-            return !result.wasCancelled;
-        };
-        std::string name = wanted;
-        int64_t& number = numbers[wanted];
-        while (!name.empty()) {
-            const std::string path = start + name;
-            const bool isMove = settings.action != FileAction::kCopy;
-            const bool isTaken =
-                photographs.IsKeptForOthers(file, name) ||
-                (names.CountsOn() && taken.contains(ToUpperAscii(SplitPath(name).name)));
-            MoveResult moved = MoveResult::NameTaken;
-            if (isMove && path == place) {
-                moved = MoveResult::Done;
-            } else if (!isTaken && IsFreeForAll(photograph, path)) {
-                moved = TransferPicture(place, path, isMove, progress, companionsOf(file));
-            }
-            if (moved == MoveResult::Done) {
-                photographs.Leave(file, path);
-                return path;
-            }
-            if (moved == MoveResult::Failed) break;
-            name = names.NextFree(file, wanted, number++);
-            if (!IsPlainFileName(name)) break;
-        }
-        return {};
-    };
-
-    std::map<std::string, std::string> aside;
-    for (const SeriesStep& one : series) {
-        const std::string& file = one.file;
-        if (!step({file, {}, before, total}) && one.mayStop) {
-            result.wasCancelled = true;
-            break;
-        }
-        const auto place = aside.find(file);
-        std::string path = bring(file, place == aside.end() ? file : place->second, one.to);
-        if (result.wasCancelled && path.empty()) break;
-        if (one.isAside) {
-            if (!path.empty()) aside[file] = path;
-            continue;
-        }
-        if (path.empty() && place != aside.end()) path = place->second;
-        before += kStepsOfFile;
-        if (path.empty()) {
-            result.failed.push_back(file);
-        } else {
-            result.done.push_back({file, path});
-            step({file, path, before, total});
-        }
-    }
-    return result;
+    if (settings.action != FileAction::kLeave &&
+        (!folder.starts_with('/') || IsDiskAway(folder) || !CreateFolderPath(folder)))
+        return {.failed = files};
+    return FileMover(files, settings, folder, step).Run();
 }
 
 }  // namespace qm
