@@ -330,8 +330,9 @@ TEST_F(JobWindowTest, CorrectsTheSmallPicturesThatAreInSight) {
         entries.resize(20, entries[0]);
         for (JobEntry& entry : entries) entry.corrected = nullptr;
         RefreshJobWindow();
-        test::Pump(1500);
-        EXPECT_TRUE(entries.front().corrected);
+        EXPECT_TRUE(test::PumpUntil([&] { return entries.front().corrected != nullptr; }));
+        // Each time corrects one at least.
+        for (size_t i = 0; i < entries.size(); ++i) test::FireTimer(GetJobWindow(), kStateTimer);
         EXPECT_FALSE(entries.back().corrected);
         ScrollToLine(GetJobWindow(), kEntries, 19);
         EXPECT_TRUE(test::PumpUntil([&] { return entries.back().corrected != nullptr; }));
@@ -454,6 +455,13 @@ std::vector<std::string> DescribeWindows() {
     return lines;
 }
 
+// What they show a moment after a change.
+void LetWindowsFollow() {
+    test::FireTimer(GetMainWindow(), kOutlineTimer);
+    test::FireTimer(GetControlPalette(), kFollowTimer);
+    test::Pump();
+}
+
 TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
     const std::string other = m_home.Folder().File("other.tif");
     test::WriteTiff(other, test::TestPicture(200, 300, 1, 8));
@@ -463,7 +471,7 @@ TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
         CurrentFrame().saturation[0] = 12;
         WritableGeneralSettings().internalNegativeNikon = 1;
         TheSessionView().FrameChanged();
-        test::Pump(300);
+        LetWindowsFollow();
         const auto before = DescribeWindows();
         const GeneralSettings preferences = gGeneralSettings;
         for (const bool isNegative : {false, true}) {
@@ -476,17 +484,16 @@ TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
             Select({0});
             Press(kEditEntry);
             ASSERT_TRUE(IsEditingJobEntry());
-            test::Pump(300);
-            EXPECT_NE(DescribeWindows(), before);
+            EXPECT_TRUE(test::PumpUntil([&] { return DescribeWindows() != before; }));
             RunCommand(kRotateCommand);
             test::WhenModal([](HWND notice) { test::ClickItem(notice, IDOK); });
             RunCommand(kFrameZoomCommand);
             RunCommand(kPositiveCommand);
-            test::Pump(300);
+            LetWindowsFollow();
             test::AnswerAlert(IDNO);
             Press(kEditEntry);
             ASSERT_FALSE(IsEditingJobEntry());
-            test::Pump(300);
+            LetWindowsFollow();
             EXPECT_EQ(DescribeWindows(), before);
             EXPECT_TRUE(
                 std::ranges::equal(RecordBytes(gGeneralSettings), RecordBytes(preferences)));
