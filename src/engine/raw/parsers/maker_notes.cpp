@@ -13,8 +13,43 @@ namespace {
 constexpr size_t kMostNotes = 512;
 constexpr size_t kMostKodakEntries = 1024;
 
-// Olympus keeps its image processing in a directory within the notes.
-constexpr uint32_t kOlympusProcessing = 0x2040;
+// Some makers give one number different meanings.
+enum NoteTag : uint32_t {
+    kCanonShot = 0x0004,
+    kPentaxThumbnail = 0x0004,
+    kNikonBalance = 0x000C,
+    kCanonCameraId = 0x0010,
+    kNikonPreviewIfd = 0x0011,
+    kPentaxBlueBalance = 0x001B,
+    kPentaxRedBalance = 0x001C,
+    kCanonBalanceTable = 0x0029,
+    kDataOrThumbnail = 0x0081,
+    kThumbnailOffset = 0x0088,
+    kNikonContrastCurve = 0x008C,
+    kNikonLinearization = 0x0096,
+    kNikonVersionedBalance = 0x0097,
+    kCanonSensor = 0x00E0,
+    kThumbnail = 0x0100,
+    kPentaxBlack = 0x0200,
+    kPentaxBalance = 0x0201,
+    kThumbnailBytes = 0x0280,
+    kLongBlack = 0x0401,
+    kShortDataDump = 0x0E80,
+    kLongDataDump = 0x0F00,
+    kOlympusMatrix = 0x1011,
+    kOlympusBlack = 0x1012,
+    kRedBalance = 0x1017,
+    kBlueBalance = 0x1018,
+    kBalancePair = 0x2011,
+    kOlympusSettings = 0x2020,
+    // Olympus keeps its image processing in a directory within the notes.
+    kOlympusProcessing = 0x2040,
+    kProcessingBalance = kOlympusProcessing << 16 | 0x0100,
+    kProcessingMatrix = kOlympusProcessing << 16 | 0x0200,
+    kProcessingBlack = kOlympusProcessing << 16 | 0x0600,
+    kCanonColors = 0x4001,
+};
+constexpr uint16_t kSettingsThumbnail = 0x0101;  // within kOlympusSettings
 
 struct NoteHeader {
     std::endian order;
@@ -125,18 +160,18 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
     std::array<double, 4>& multipliers = m_raw.cameraMultipliers;
 
     if (m_raw.makerId == maker::kPentax || m_raw.makerId == maker::kPelland) {
-        if (tag == 0x001B) tag = 0x1018;
-        if (tag == 0x001C) tag = 0x1017;
-        if (tag == 0x0004) m_raw.thumbnailOffset = value;
+        if (tag == kPentaxBlueBalance) tag = kBlueBalance;
+        if (tag == kPentaxRedBalance) tag = kRedBalance;
+        if (tag == kPentaxThumbnail) m_raw.thumbnailOffset = value;
     }
     switch (tag) {
-        case 0x0004:
+        case kCanonShot:
             if (entry.count > 26 && entry.count < 35) {
                 Skip(14);
                 whiteBalance = m_stream->ReadWord();
             }
             break;
-        case 0x000C:
+        case kNikonBalance:
             if (entry.count == 4) {
                 std::array<uint32_t, 4> r;
                 for (uint32_t& number : r) number = m_stream->ReadLong();
@@ -144,16 +179,16 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 multipliers[2] = SafeRatio(r[2], r[3]);
             }
             break;
-        case 0x0010:
+        case kCanonCameraId:
             if (entry.type == kLong) m_raw.uniqueCameraId = m_stream->ReadLong();
             break;
-        case 0x0011:
+        case kNikonPreviewIfd:
             if (m_raw.makerId == maker::kNikon && records) {
                 seekToValue();
                 ParseTiffIfd(base, 1, *records);
             }
             break;
-        case 0x0029:
+        case kCanonBalanceTable:
             if (entry.type == kByte) {
                 constexpr std::string_view kBlocks = "012347800000005896";
                 const int block = whiteBalance < static_cast<int>(kBlocks.size())
@@ -163,7 +198,7 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 for (const int color : {1, 0, 2, 3}) multipliers[color] = m_stream->ReadLong();
             }
             break;
-        case 0x0081:
+        case kDataOrThumbnail:
             if (entry.type == kLong) {
                 m_raw.dataOffset = m_stream->ReadLong();
                 SeekTo(m_raw.dataOffset + 41);
@@ -174,19 +209,19 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 m_raw.thumbnailOffset = m_stream->Tell();
             }
             break;
-        case 0x0088:
+        case kThumbnailOffset:
             if (entry.type == kLong) {
                 const uint32_t offset = m_stream->ReadLong();
                 m_raw.thumbnailOffset = offset != 0 ? offset + base : 0;
             }
             break;
-        case 0x008C:
-        case 0x0096:
+        case kNikonContrastCurve:
+        case kNikonLinearization:
             m_raw.curveOffset = base + value;
-            m_raw.keyOffset = m_raw.curveOffset + (tag == 0x008C ? 2112 : 2);
+            m_raw.keyOffset = m_raw.curveOffset + (tag == kNikonContrastCurve ? 2112 : 2);
             break;
-        case 0x0097: {
-            // Newer cameras hide these numbers; their pictures are balanced by tag 0x000C.
+        case kNikonVersionedBalance: {
+            // Newer cameras hide these numbers; their pictures are balanced by kNikonBalance.
             seekToValue();
             const std::string version = ReadText(4);
             if (version == "0100") {
@@ -201,32 +236,32 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
             }
             break;
         }
-        case 0x00E0:
+        case kCanonSensor:
             if (m_raw.makerId == maker::kCanon && entry.count >= 13) {
                 ReadSensorRecord(m_stream->GetByteOrder());
             }
             break;
-        case 0x0100:
+        case kThumbnail:
             if (entry.count > 4 || entry.type == kUndefined)
                 m_raw.thumbnailOffset = m_stream->Tell();
             break;
-        case 0x0280:
+        case kThumbnailBytes:
             if (entry.type == kByte) m_raw.thumbnailOffset = m_stream->Tell();
             break;
-        case 0x0200:
+        case kPentaxBlack:
             if (entry.count == 4) {
                 uint32_t sum = 0;
                 for (int i = 0; i < 4; ++i) sum += m_stream->ReadWord();
                 m_raw.black = static_cast<int32_t>(sum / 4);
             }
             break;
-        case 0x0201:
+        case kPentaxBalance:
             if (entry.count == 4) {
                 seekToValue();
                 ReadMultipliers({0, 1, 3, 2});
             }
             break;
-        case 0x0401:
+        case kLongBlack:
             if (entry.type == kLong && entry.count == 4) {
                 seekToValue();
                 uint64_t sum = 0;
@@ -234,7 +269,7 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 m_raw.black = static_cast<int32_t>(std::min<uint64_t>(sum >> 2, 65535));
             }
             break;
-        case 0x0E80:
+        case kShortDataDump:
             if (entry.count == 256 && entry.type == kUndefined) {
                 seekToValue();
                 Skip(48);
@@ -242,7 +277,7 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 multipliers[2] = m_stream->ReadWord() * 382 * 1.173 / 65536;
             }
             break;
-        case 0x0F00:
+        case kLongDataDump:
             if (entry.count == 614 && entry.type == kUndefined) {
                 seekToValue();
                 Skip(188);
@@ -250,9 +285,9 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 multipliers[2] = m_stream->ReadWord(std::endian::big) / 256.0;
             }
             break;
-        case 0x1011:
-        case kOlympusProcessing << 16 | 0x0200:
-            if (entry.count == 9 || tag != 0x1011) {
+        case kOlympusMatrix:
+        case kProcessingMatrix:
+            if (entry.count == 9 || tag != kOlympusMatrix) {
                 for (int i = 0; i < 3; ++i) {
                     for (int j = 0; j < 3; ++j) {
                         m_raw.fileMatrix[i][j] =
@@ -261,33 +296,33 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
                 }
             }
             break;
-        case 0x1012:
-        case kOlympusProcessing << 16 | 0x0600:
+        case kOlympusBlack:
+        case kProcessingBlack:
             if (entry.count == 4) {
                 uint32_t sum = 0;
                 for (int i = 0; i < 4; ++i) sum += m_stream->ReadWord();
                 m_raw.black = static_cast<int32_t>(std::min(sum * 4, 65535u));
             }
             break;
-        case kOlympusProcessing << 16 | 0x0100:
+        case kProcessingBalance:
             multipliers[0] = m_stream->ReadWord() / 256.0;
             multipliers[2] = m_stream->ReadWord() / 256.0;
             break;
-        case 0x1017:
+        case kRedBalance:
             multipliers[0] = value / 256.0;
             break;
-        case 0x1018:
+        case kBlueBalance:
             multipliers[2] = value / 256.0;
             break;
-        case 0x2011:
+        case kBalancePair:
             if (entry.count == 2) {
                 seekToValue();
                 multipliers[0] = m_stream->ReadWord(std::endian::big) / 256.0;
                 multipliers[2] = m_stream->ReadWord(std::endian::big) / 256.0;
             }
             break;
-        case 0x2020:
-            ParseThumbnailNote(base, 0x0101);
+        case kOlympusSettings:
+            ParseThumbnailNote(base, kSettingsThumbnail);
             break;
         case kOlympusProcessing: {
             const std::endian order = m_stream->GetByteOrder();
@@ -295,7 +330,7 @@ void RawFileParser::ReadNote(uint32_t tag, const Entry& entry, int64_t base, int
             m_stream->SetByteOrder(order);
             break;
         }
-        case 0x4001:
+        case kCanonColors:
             if (entry.count > 500) {
                 seekToValue();
                 Skip(entry.count == 582    ? 50
