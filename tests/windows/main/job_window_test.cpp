@@ -455,13 +455,6 @@ std::vector<std::string> DescribeWindows() {
     return lines;
 }
 
-// What they show a moment after a change.
-void LetWindowsFollow() {
-    test::FireTimer(GetMainWindow(), kOutlineTimer);
-    test::FireTimer(GetControlPalette(), kFollowTimer);
-    test::Pump();
-}
-
 TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
     const std::string other = m_home.Folder().File("other.tif");
     test::WriteTiff(other, test::TestPicture(200, 300, 1, 8));
@@ -471,7 +464,8 @@ TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
         CurrentFrame().saturation[0] = 12;
         WritableGeneralSettings().internalNegativeNikon = 1;
         TheSessionView().FrameChanged();
-        LetWindowsFollow();
+        test::FireTimer(GetMainWindow(), kOutlineTimer);
+        test::FireTimer(GetControlPalette(), kFollowTimer);
         const auto before = DescribeWindows();
         const GeneralSettings preferences = gGeneralSettings;
         for (const bool isNegative : {false, true}) {
@@ -489,12 +483,15 @@ TEST_F(JobWindowTest, LeavesNothingOfTheEntryInWindowsAndPreferences) {
             test::WhenModal([](HWND notice) { test::ClickItem(notice, IDOK); });
             RunCommand(kFrameZoomCommand);
             RunCommand(kPositiveCommand);
-            LetWindowsFollow();
+            EXPECT_TRUE(test::PumpUntil([] {
+                return std::ranges::any_of(DescribeWindows(), [](const std::string& line) {
+                    return line.find(": Navigator at ") != std::string::npos;
+                });
+            }));
             test::AnswerAlert(IDNO);
             Press(kEditEntry);
             ASSERT_FALSE(IsEditingJobEntry());
-            LetWindowsFollow();
-            EXPECT_EQ(DescribeWindows(), before);
+            EXPECT_TRUE(test::PumpUntil([&] { return DescribeWindows() == before; }));
             EXPECT_TRUE(
                 std::ranges::equal(RecordBytes(gGeneralSettings), RecordBytes(preferences)));
         }
