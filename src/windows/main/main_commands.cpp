@@ -57,7 +57,7 @@
 #include "windows/main/dialogs/flow_guide.h"
 #include "windows/main/main_busy.h"
 #include "windows/main/main_dialog.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/frame_menus.h"
 #include "windows/main/preview/preview_clicks.h"

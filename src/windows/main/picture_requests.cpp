@@ -10,7 +10,7 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/main/main_busy.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 
 namespace qm {
 namespace {

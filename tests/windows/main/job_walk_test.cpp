@@ -47,7 +47,7 @@
 #include "windows/batch/jobs/job_window.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/main/commands.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette_general_page.h"
 
 namespace qm {

@@ -59,7 +59,7 @@
 #include "windows/main/commands.h"
 #include "windows/main/main_busy.h"
 #include "windows/main/main_dialog.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/main/preview/preview_area.h"

@@ -20,7 +20,7 @@
 #include "support/alert_list.h"
 #include "support/tiff_fixture.h"
 #include "windows/main/commands.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 
 namespace qm {
 namespace {

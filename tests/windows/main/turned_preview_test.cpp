@@ -13,7 +13,7 @@
 #include "windows/frames/preview_markers.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/main/commands.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
 #include "windows/tone/pipette_picks.h"
 

@@ -26,7 +26,7 @@
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/main/commands.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/palette/palette_menu.h"
 #include "windows/raw/picture_settings.h"

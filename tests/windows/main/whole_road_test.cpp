@@ -31,7 +31,7 @@
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/main/main_dialog.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
 
 namespace qm {

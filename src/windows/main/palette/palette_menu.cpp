@@ -17,7 +17,7 @@
 #include "windows/kit/places/window_places.h"
 #include "windows/main/commands.h"
 #include "windows/main/main_busy.h"
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/palette.h"
 

@@ -1,4 +1,4 @@
-#include "windows/main/mode_switch.h"
+#include "windows/main/open_picture.h"
 
 #include "engine/base/files/file_names.h"
 #include "engine/frames/frame_list.h"
@@ -45,44 +45,51 @@ void ShowNewPicture() {
     ReadPreview(gCurrentImage.needsPreview);
 }
 
-SwitchResult Switch(const ModeSwitch& request) {
-    const std::string wanted =
-        request.path.empty() ? GetRecentImagePath(request.entry.index) : request.path;
-    // One that can't be opened must not take the place of the one that is.
-    if (!wanted.empty() && !CheckImageFile(wanted)) return SwitchResult::kFailed;
-    const bool hadPreview = HasPreview();
-    const FrameSettings saved = CurrentFrame();
-    const FramedPicture savedPicture = DescribeFramedPicture();
-    const bool wasTurnedByHand =
-        GetFrameOrientation(saved) != ReduceOrientation(gCurrentImage.upright);
-    // The person was told, and can make room on the disk while the work is still here.
-    if (!SaveSession() && gSessionFile.IsOpen()) return SwitchResult::kFailed;
+// What the next picture may take over, or what is needed to come back.
+struct LeftPicture {
+    std::string path = gCurrentImage.path;
+    bool hadPreview = HasPreview();
+    std::optional<DoubleRect> visible = gFrameSource.preview.visible;
+    FrameSettings frame = CurrentFrame();
+    FramedPicture picture = DescribeFramedPicture();
+    bool wasTurnedByHand =
+        GetFrameOrientation(CurrentFrame()) != ReduceOrientation(gCurrentImage.upright);
+};
+
+// False when the work can't be stored: the person was told, and can make room on the disk while it
+// is still here.
+bool LeavePicture() {
+    if (!SaveSession() && gSessionFile.IsOpen()) return false;
     SaveMainWindowSize(CurrentPreviewView());
-    const std::string old = gCurrentImage.path;
-    const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     gSessionFile.Close();
+    return true;
+}
 
-    const SourceStartOptions options{
-        .path = request.path,
-        .chooseFile =
-            [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
-        .mayAsk = true};
-    const SourceStart started = SourceStartSession(request.entry, options);
-    if (started != SourceStart::kStarted) {
-        // The old picture is still the current one, but it may have lost its place in the list.
-        if (started == SourceStart::kFailed && !old.empty() &&
-            SourceStartSession({}, {.path = old}) == SourceStart::kFailed) {
-            // Its disk may be away for a while. What is done with it still belongs into its store.
-            const int16_t index = FindSourceListEntry(old);
-            if (index > 0) WritableSourceList().currentIndex = index;
-        }
-        WritableFrameSource().preview.visible = visible;
-        OpenPictureStore();
-        LoadCameraDevelopPreset(true, nullptr);
-        ReadPreview(false);
-        return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
+SourceStart StartPicture(const ModeSwitch& request) {
+    return SourceStartSession(
+        request.entry,
+        {.path = request.path,
+         .chooseFile =
+             [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
+         .mayAsk = true});
+}
+
+// The old picture is still the current one, but after a failure it may have lost its place in the
+// list.
+void ComeBackTo(const LeftPicture& left, bool hasFailed) {
+    if (hasFailed && !left.path.empty() &&
+        SourceStartSession({}, {.path = left.path}) == SourceStart::kFailed) {
+        // Its disk may be away for a while. What is done with it still belongs into its store.
+        const int16_t index = FindSourceListEntry(left.path);
+        if (index > 0) WritableSourceList().currentIndex = index;
     }
+    WritableFrameSource().preview.visible = left.visible;
+    OpenPictureStore();
+    LoadCameraDevelopPreset(true, nullptr);
+    ReadPreview(false);
+}
 
+void OpenItsSession(bool isFromAlbum) {
     // The next question about a profile begins with the answer to this one.
     SaveGeneralPreferences(HostPreferenceContext());
     SetActivePreviewTool(PreviewTool::kFrames);
@@ -91,20 +98,23 @@ SwitchResult Switch(const ModeSwitch& request) {
     FreePreviewBuffers();
     OpenPictureStore();
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
-    WriteSaveToAlbumFlag(request.isFromAlbum);
+    WriteSaveToAlbumFlag(isFromAlbum);
+}
 
+// Its own frames, or a first one, which may have the settings of the picture before.
+void LoadItsFrames(const LeftPicture& left) {
     LoadImageOrientation();
     const bool keepsSettings = gGeneralSettings.generalKeepSetting != 0;
     FrameList stored;
     const bool hasFrames = LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
                                          gFrameSource, gGeneralSettings.saveFileToFile != 0);
     // Cameras note for each picture how it stands.
-    if (keepsSettings && !hasFrames && wasTurnedByHand) {
-        SetPreviewOrientation(GetFrameOrientationChoice(saved));
+    if (keepsSettings && !hasFrames && left.wasTurnedByHand) {
+        SetPreviewOrientation(GetFrameOrientationChoice(left.frame));
     }
     UpdateFrameSource();
-    FrameList kept{saved};
-    FitFramesOfSet(kept, savedPicture, DescribeFramedPicture());
+    FrameList kept{left.frame};
+    FitFramesOfSet(kept, left.picture, DescribeFramedPicture());
     InitSessionSettings(keepsSettings ? &kept.front() : nullptr, HostPreferenceContext());
     ForgetMissingRetouching(gFrameList);
     if (keepsSettings && !hasFrames) {
@@ -112,9 +122,24 @@ SwitchResult Switch(const ModeSwitch& request) {
         ForgetFrameSnapshots();
     }
     TakeOverWaitingTurn();
+}
+
+SwitchResult Switch(const ModeSwitch& request) {
+    const std::string wanted =
+        request.path.empty() ? GetRecentImagePath(request.entry.index) : request.path;
+    // One that can't be opened must not take the place of the one that is.
+    if (!wanted.empty() && !CheckImageFile(wanted)) return SwitchResult::kFailed;
+    const LeftPicture left;
+    if (!LeavePicture()) return SwitchResult::kFailed;
+    if (const SourceStart started = StartPicture(request); started != SourceStart::kStarted) {
+        ComeBackTo(left, started == SourceStart::kFailed);
+        return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
+    }
+    OpenItsSession(request.isFromAlbum);
+    LoadItsFrames(left);
     TheSessionView().ImageChanged();
     ShowNewPicture();
-    if (HasPreview() || !hadPreview) return SwitchResult::kSwitched;
+    if (HasPreview() || !left.hadPreview) return SwitchResult::kSwitched;
     LeaveUnreadablePicture();
     return SwitchResult::kFailed;
 }
