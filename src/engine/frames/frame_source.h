@@ -4,7 +4,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string>
 
@@ -41,8 +40,6 @@ struct FrameSource {
     std::optional<ScanMargins> margins;
 
     std::string filmFamilyCode;  // of the film profiles in use, up to four characters
-    // Whether a profile exists for an id and a family code as frames store them. Empty: none does.
-    std::function<bool(uint16_t id, const std::array<char, 4>& family)> hasFilmProfile;
 };
 
 // Of the image that is open in this session.

@@ -81,7 +81,7 @@ struct GeneralSettings {
     float autoMiddleFactorLight = 0;
     float autoMiddleFactorShadow = 0;
     uint8_t internalCalibration = 0;
-    uint8_t specialPrescanMonochrome = 0;  // previews show the colour filter
+    uint8_t specialPrescanMonochrome = 0;  // shows the colour filter; 2: in place of white
     uint8_t internalUnsharpPrevMonochrome = 0;
     uint8_t autoMidKepFixedVal = 50;
     uint8_t autoWithADF = 0;   // adjusts the frames of a batch automatically

@@ -129,7 +129,7 @@ ImageError AddDroppedFile(Job& job, const std::string& path, std::optional<Orien
 }
 
 // The light table may have turned pictures whose files don't say so.
-class KeptTurns {
+class TurnsOfFolders {
  public:
     std::optional<Orientation> Of(const std::string& path) {
         const std::string folder = RemovePathFileName(path);
@@ -233,7 +233,7 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     const auto options = AskProcessingOptions(owner, KindOf(pictures));
     if (!options) return false;
     const size_t before = job.entries.size();
-    KeptTurns turns;
+    TurnsOfFolders turns;
     std::vector<std::string> problems;
     for (const ListedPicture& picture : pictures) {
         const auto turn = picture.turn ? picture.turn : turns.Of(picture.path);
