@@ -1,6 +1,8 @@
 #include "engine/color/profile_inspection.h"
 
+#include <algorithm>
 #include <cmath>
+#include <initializer_list>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/math/fixed_point.h"
@@ -29,16 +31,27 @@ double FitGamma(std::span<const uint8_t> entries) {
     return slope > 0.9 && slope < 5 ? RoundToHundredths(slope) : 1;
 }
 
+// An element whose bytes were lost begins with zeros in place of its type.
+bool HasElements(const IccProfile& profile, std::initializer_list<uint32_t> signatures) {
+    return std::ranges::all_of(signatures, [&](uint32_t signature) {
+        return ReadField<uint32_t>(profile.GetElement(signature), 0).value_or(0) != 0;
+    });
+}
+
 }  // namespace
 
 bool DescribesPicture(const IccProfile& profile, int channels) {
+    const bool hasTable = HasElements(profile, {IccSignature("A2B0")});
     switch (profile.header.colorSpace) {
         case kRgbSpace:
-            return channels == 1 || channels == 3;
+            return (channels == 1 || channels == 3) &&
+                   (hasTable || HasElements(profile, {IccSignature("rXYZ"), IccSignature("gXYZ"),
+                                                      IccSignature("bXYZ"), IccSignature("rTRC"),
+                                                      IccSignature("gTRC"), IccSignature("bTRC")}));
         case kGreySpace:
-            return channels == 1;
+            return channels == 1 && (hasTable || HasElements(profile, {IccSignature("kTRC")}));
         case kCmykSpace:
-            return channels == 4;
+            return channels == 4 && hasTable;
         default:
             return false;
     }

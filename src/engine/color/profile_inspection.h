@@ -14,8 +14,8 @@
 
 namespace qm {
 
-// Whether the profile can be that of a picture with so many channels. Grey pictures may have one
-// for RGB.
+// Whether the profile is whole and can be that of a picture with so many channels. Grey pictures
+// may have one for RGB.
 bool DescribesPicture(const IccProfile& profile, int channels);
 
 // The gamma of the green curve; a curve that is no power counts as 1.0. None without such a curve.

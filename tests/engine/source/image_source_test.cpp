@@ -935,15 +935,25 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
 }
 
 TEST_F(ImageSourceTest, BelievesTheFileWhenItsProfileIsDamaged) {
-    const std::string path = m_home.Folder().File("photograph.tif");
-    const std::vector<uint8_t> damaged(300, 7);
-    TiffDirectory tags;
-    tags.SetTagFromInt(kTagColorSpace, 1);  // sRGB
-    tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(damaged.size()), damaged);
-    test::WriteTaggedPicture(path, tags, 30, 20);
-    ASSERT_TRUE(SourceOpenImage(path, true));
-    EXPECT_EQ(gCurrentImage.profile.embedded.GetProfileBytes(),
-              GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    const std::vector<uint8_t> whole = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    constexpr size_t kElements = 128;  // their list, which begins with their number
+    const size_t content = kElements + 4 + size_t{12} * whole[kElements + 3];
+    const auto cleared = [&](size_t first) {
+        std::vector<uint8_t> bytes = whole;
+        bytes.resize(first);
+        bytes.resize(whole.size());  // with zeros
+        return bytes;
+    };
+    for (const auto& damaged :
+         {std::vector<uint8_t>(300, 7), cleared(kElements), cleared(content)}) {
+        const std::string path = m_home.Folder().File("photograph.tif");
+        TiffDirectory tags;
+        tags.SetTagFromInt(kTagColorSpace, 1);  // sRGB
+        tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(damaged.size()), damaged);
+        test::WriteTaggedPicture(path, tags, 30, 20);
+        ASSERT_TRUE(SourceOpenImage(path, true));
+        EXPECT_EQ(gCurrentImage.profile.embedded.GetProfileBytes(), whole);
+    }
 }
 
 TEST_F(ImageSourceTest, FindsTheFilmAgainThatCouldNotBeReadOnce) {
