@@ -1,6 +1,8 @@
 // The program as people start it: with its windows, or with `--deliver` without any. In both it
 // plays the host's part. `--receive` shows what a host gets: each frame becomes a TIFF file.
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <array>
 #include <atomic>
@@ -118,8 +120,18 @@ std::string TextAboutPicture(const std::string& picture, const std::string& text
     return picture + ": " + (text.starts_with(name + "\n") ? text.substr(name.size()) : text);
 }
 
+// The rows of a picture come and go by the megabyte. A run that makes one picture ends soon, so
+// until then it keeps their memory, in place of asking the system for each anew.
+void KeepFreedMemory() {
+#ifdef M_MMAP_THRESHOLD
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 128 << 20);
+#endif
+}
+
 // Answers why it failed; empty when the file is complete.
 std::string Deliver(const CommandLine& line) {
+    KeepFreedMemory();
     if (std::string problem = PrepareDelivery(line.order); !problem.empty()) return problem;
     LastAlert alerts;
     InstallAlertSink(&alerts);
