@@ -71,6 +71,15 @@ class HotFolderServerTest : public testing::Test {
         AppendBytes(bytes, second);
         SaveFileAtomically(File("in/" + name), bytes);
     }
+    void UseProfileOfScanner(GeneralSettings& settings) const {
+        const auto save = [&](const char* name, StandardSpace space) {
+            SaveFileAtomically(File(name), GetStandardProfile(space).GetProfileBytes());
+            return File(name);
+        };
+        StoreText(settings.cmsProfileInternal, save("working.icc", StandardSpace::kSrgb));
+        StoreText(settings.cmsProfileScanR, save("scanner.icc", StandardSpace::kWideRgb));
+        settings.cmsInputToInternal = kProfileInput;
+    }
     void ArriveRaw(const std::string& name) {
         test::DngFile dng;
         dng.sensor = test::SensorSamples(400, 300);
@@ -657,14 +666,8 @@ TEST_F(HotFolderServerTest, TakesPhotographsWithoutAProfileForSrgb) {
 
 // The options may have been saved after the calibration of a scanner.
 TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
-    const auto saveProfile = [&](const char* name, StandardSpace space) {
-        SaveFileAtomically(File(name), GetStandardProfile(space).GetProfileBytes());
-        return File(name);
-    };
     GeneralSettings& settings = WritableGeneralSettings();
-    StoreText(settings.cmsProfileInternal, saveProfile("working.icc", StandardSpace::kSrgb));
-    StoreText(settings.cmsProfileScanR, saveProfile("scanner.icc", StandardSpace::kWideRgb));
-    settings.cmsInputToInternal = kProfileInput;
+    UseProfileOfScanner(settings);
     const auto process = [&](bool hasSet, bool asks) {
         settings.specialCmPoliciesAskMismatch = asks;
         m_folder.optionId =
@@ -688,14 +691,8 @@ TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
 
 // The main window may show a film by now.
 TEST_F(HotFolderServerTest, TakesOriginalsForWhatTheOptionSetWasMadeFor) {
-    const auto saveProfile = [&](const char* name, StandardSpace space) {
-        SaveFileAtomically(File(name), GetStandardProfile(space).GetProfileBytes());
-        return File(name);
-    };
     GeneralSettings& settings = WritableGeneralSettings();
-    StoreText(settings.cmsProfileInternal, saveProfile("working.icc", StandardSpace::kSrgb));
-    StoreText(settings.cmsProfileScanR, saveProfile("scanner.icc", StandardSpace::kWideRgb));
-    settings.cmsInputToInternal = kProfileInput;
+    UseProfileOfScanner(settings);
     settings.specialCmPoliciesAskMissing = 0;
     m_folder.optionId = SaveOptionSet(gPreferenceFile, "Prints", settings).value_or(0);
     for (const bool isFilm : {false, true}) {
