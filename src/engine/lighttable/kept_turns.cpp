@@ -10,6 +10,7 @@
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/name_spelling.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/settings/album_folders.h"
@@ -20,10 +21,11 @@ namespace qm {
 namespace {
 
 constexpr FourCharCode kTurnsType = MakeFourCharCode("LTTn");
-constexpr int32_t kTurnsId = 129;
+constexpr int32_t kTurnsId = 130;
+constexpr int32_t kFormerTurnsId = 129;  // of earlier versions, which noted no sizes
 
 struct KeptTurn {
-    int64_t modified = 0;  // the file, which may be another picture by now
+    FileMark file;  // which may be another picture by now; its size may be unknown
     WaitingTurn turn;
 
     bool operator==(const KeptTurn&) const = default;
@@ -43,7 +45,8 @@ std::string FilePath() {
 std::vector<uint8_t> Encode(const KeptTurns& turns) {
     std::vector<uint8_t> bytes;
     for (const auto& [path, kept] : turns) {
-        AppendField(bytes, kept.modified);
+        AppendField(bytes, kept.file.size);
+        AppendField(bytes, kept.file.modified);
         const Orientation& orientation = kept.turn.orientation;
         for (const bool flag : {orientation.mirrorX, orientation.mirrorY, orientation.swapAxes})
             AppendField(bytes, static_cast<uint8_t>(flag));
@@ -54,10 +57,12 @@ std::vector<uint8_t> Encode(const KeptTurns& turns) {
     return bytes;
 }
 
-KeptTurns Decode(std::span<const uint8_t> bytes) {
+KeptTurns Decode(std::span<const uint8_t> bytes, bool hasSizes) {
     KeptTurns turns;
     for (FieldReader reader(bytes); reader.Left() > 0;) {
-        KeptTurn kept{reader.Read<int64_t>(), {}};
+        KeptTurn kept;
+        if (hasSizes) kept.file.size = reader.Read<int64_t>();
+        kept.file.modified = reader.Read<int64_t>();
         Orientation& orientation = kept.turn.orientation;
         for (bool* const flag : {&orientation.mirrorX, &orientation.mirrorY, &orientation.swapAxes})
             *flag = reader.Read<uint8_t>() != 0;
@@ -70,8 +75,11 @@ KeptTurns Decode(std::span<const uint8_t> bytes) {
 }
 
 KeptTurns ReadTurns(const ResourceFile& file) {
-    const auto bytes = ViewResource(file, kTurnsType, kTurnsId);
-    return bytes ? Decode(*bytes) : KeptTurns();
+    for (const int32_t id : {kTurnsId, kFormerTurnsId}) {
+        if (const auto bytes = ViewResource(file, kTurnsType, id))
+            return Decode(*bytes, id == kTurnsId);
+    }
+    return {};
 }
 
 KeptTurns ReadTurns() {
@@ -79,9 +87,9 @@ KeptTurns ReadTurns() {
     return file.OpenReadOnly(FilePath()) ? ReadTurns(file) : KeptTurns();
 }
 
-bool IsOfThisFile(const std::string& path, const KeptTurn& kept) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    return status && status->modified == kept.modified;
+bool IsOfThisFile(FileMark file, const KeptTurn& kept) {
+    if (kept.file.size == 0) file.size = 0;
+    return file == kept.file;
 }
 
 // Those of the same folders whose pictures are gone or others now go, too.
@@ -89,16 +97,16 @@ void Apply(const Changes& changes, KeptTurns& turns) {
     std::set<std::string> folders;
     for (const auto& [path, turn] : changes) {
         const std::string real = FollowFolderLinks(path);
-        const std::optional<FileStatus> status = GetFileStatus(real);
+        const FileMark file = GetFileMark(real);
         folders.insert(FolderOf(real));
         if (!turn) turns.erase(real);
-        if (turn && status) turns[real] = {status->modified, *turn};
+        if (turn && file != FileMark()) turns[real] = {file, *turn};
     }
     std::erase_if(turns, [&](const auto& kept) {
         const auto& [path, turn] = kept;
         if (!folders.contains(FolderOf(path))) return false;
-        const std::optional<FileStatus> status = GetFileStatus(path);
-        return status ? status->modified != turn.modified : IsMissing(path);
+        const FileMark file = GetFileMark(path);
+        return file == FileMark() ? IsMissing(path) : !IsOfThisFile(file, turn);
     });
 }
 
@@ -147,7 +155,7 @@ TurnsByPath ReadKeptTurns(const std::string& folder) {
         }
         const std::string real = FolderOf(FollowFolderLinks(prefix + "x"));
         for (const auto& [path, kept] : ReadTurns()) {
-            if (FolderOf(path) == real && IsOfThisFile(path, kept))
+            if (FolderOf(path) == real && IsOfThisFile(GetFileMark(path), kept))
                 turns[prefix + path.substr(real.size())] = kept.turn;
         }
     }
@@ -213,7 +221,7 @@ void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
     Changes gone, arrived;
     const auto follow = [&](const std::string& old, const std::string& now) {
         const KeptTurn& kept = turns.at(old);
-        if (!IsOfThisFile(now, kept)) return;
+        if (!IsOfThisFile(GetFileMark(now), kept)) return;
         if (IsMissing(old) || IsOtherSpelling(old, now)) gone[old] = {};
         arrived[now] = kept.turn;
     };

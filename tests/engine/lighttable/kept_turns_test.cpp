@@ -6,10 +6,14 @@
 #include <filesystem>
 #include <functional>
 
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/lighttable/album_file.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/renamed_pictures.h"
+#include "engine/settings/resource_file.h"
+#include "platform/base/files.h"
 #include "support/data_home.h"
 #include "support/no_open_files.h"
 #include "support/small_files.h"
@@ -125,8 +129,31 @@ TEST_F(KeptTurnsTest, BelongToOneFile) {
     fs::last_write_time(path, fs::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_FALSE(FindKeptTurn(path));
     Turn(path);
+    const auto time = fs::last_write_time(path);
+    EXPECT_TRUE(SaveFileAtomically(path, std::string("turned picture")));
+    fs::last_write_time(path, time);
+    EXPECT_FALSE(FindKeptTurn(path)) << "some programs turn a picture and keep its time";
+    Turn(path);
     KeepTurn(path, {});
     EXPECT_FALSE(FindKeptTurn(path));
+}
+
+TEST_F(KeptTurnsTest, OfEarlierVersionsGoOnWaiting) {
+    const std::string path = File("card/a.jpg");
+    std::vector<uint8_t> bytes;
+    AppendField(bytes, GetFileStatus(path)->modified);
+    AppendBytes(bytes, std::vector<uint8_t>{1, 1, 0, WaitingTurn::kWaits});
+    AppendField(bytes, static_cast<uint32_t>(path.size()));
+    bytes.insert(bytes.end(), path.begin(), path.end());
+    {
+        ResourceFile file;
+        ASSERT_TRUE(file.Open(*CreateLightTableFolder() + "turns.prf"));
+        ASSERT_TRUE(AddResource(file, MakeFourCharCode("LTTn"), 129, bytes, ""));
+    }
+    EXPECT_EQ(FindKeptTurn(path), WaitingTurn{kTurned});
+    MakePicture(File("card/b.jpg"));
+    Turn(File("card/b.jpg"));
+    EXPECT_EQ(ReadKeptTurns(File("card")).size(), 2u);
 }
 
 TEST_F(KeptTurnsTest, WaitForRoomOnTheDisk) {
