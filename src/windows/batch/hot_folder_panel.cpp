@@ -106,7 +106,7 @@ int32_t SelectedSet(HWND window, int combo, const std::vector<StoredSetInfo>& se
 }  // namespace
 
 HotFolderPanel::HotFolderPanel(HWND owner, std::vector<HotFolderSettings> folders)
-    : DialogPanelBase(owner, kDialog), m_folders(std::move(folders)) {}
+    : DialogPanelBase(owner, kDialog), m_folders(std::move(folders)), m_stored(m_folders) {}
 
 bool HotFolderPanel::OnInitDialog() {
     m_settingsSets = ListFrameSetInfos();
@@ -400,10 +400,15 @@ void HotFolderPanel::End() {
     m_done = true;
 }
 
+// Another run may have changed the list while this window was open.
 bool HotFolderPanel::Save() {
-    if (SaveHotFolders(m_folders)) return true;
-    ShowWarning(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
-    return false;
+    if (m_folders == m_stored) return true;
+    if (!SaveHotFolders(m_folders)) {
+        ShowWarning(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
+        return false;
+    }
+    m_stored = m_folders;
+    return true;
 }
 
 void HotFolderPanel::ShowGuide() { PressHelpButton(kDialog, GetActiveWindow(), kGuide); }

@@ -67,6 +67,7 @@ class HotFolderPanel : public DialogPanelBase, private ProgressSink {
     bool ConfirmDeleting() const;
     void WorkOnNextPicture();
 
+    std::vector<HotFolderSettings> m_stored;
     std::vector<StoredSetInfo> m_settingsSets;
     std::vector<StoredSetInfo> m_optionSets;
     std::optional<HotFolderServer> m_server;  // while it runs

@@ -60,6 +60,17 @@ TEST_F(HotFolderWindowTest, KeepsWhatAPersonSetsUpAndLocksItWhileItRuns) {
     EXPECT_TRUE(stored[0].isActive);
 }
 
+// It is open all day, and another run of the program may change the list meanwhile.
+TEST_F(HotFolderWindowTest, TakesBackNoChangesOfAnotherWindow) {
+    ASSERT_TRUE(SaveHotFolders({{.name = "Scans"}}));
+    test::WhenModal([](HWND window) {
+        SaveHotFolders({{.name = "Scans"}, {.name = "Slides"}});
+        test::ClickItem(window, kClose);
+    });
+    RunHotFolderWindow(nullptr);
+    EXPECT_EQ(LoadHotFolders().value().size(), 2);
+}
+
 TEST_F(HotFolderWindowTest, AsksBeforeItDeletesOriginalsThatLieThereAlready) {
     for (const char* folder : {"in", "out", "archive"})
         std::filesystem::create_directory(File(folder));
