@@ -28,6 +28,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -367,7 +368,10 @@ void MainDialog::KeepFrames() {
     if (gRawDevelopEngine.settings != m_keptDevelopment && SaveCameraDevelopRecord())
         m_keptDevelopment = gRawDevelopEngine.settings;
     if (gFrameList == m_keptFrames) return;
-    if (SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)))
+    // Frames turn with the preview.
+    ResourceBatch batch(gSessionFile);
+    if (SavePreviewOrientation() &&
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) && batch.Commit())
         m_keptFrames = gFrameList;
 }
 

@@ -617,6 +617,19 @@ TEST_F(MainWindowTest, EachPictureRemembersWhetherItIsANegative) {
     });
 }
 
+TEST_F(MainWindowTest, AfterACrashThePictureStandsAsItsFramesDo) {
+    constexpr int kTicks = 60;  // more than there are between two looks at what must be stored
+    RunSession([&](HWND window) {
+        RunCommand(kRotateCommand);
+        const OrientationChoice turned = GetPreviewOrientation();
+        for (int i = 0; i < kTicks; ++i) test::FireTimer(window, kOutlineTimer);
+        SetPreviewOrientation({});
+        LoadImageOrientation();
+        EXPECT_EQ(GetPreviewOrientation(), turned);
+        SetPreviewOrientation(turned);
+    });
+}
+
 TEST_F(MainWindowTest, HotFoldersTakePicturesForWhatTheyAreHere) {
     RunSession([&](HWND) {
         for (const bool isNegative : {true, false}) {
