@@ -16,6 +16,8 @@
 #include "engine/selective/color_ranges.h"
 #include "engine/selective/grey_edits.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "platform/controls.h"
 #include "platform/resources.h"
@@ -334,7 +336,9 @@ bool ChooseWhiteFilter(HWND owner) {
 }  // namespace
 
 void RunGreyConversionDialog(HWND owner) {
-    if (!gToolDialogOpen && ChooseWhiteFilter(owner)) GreyDialog(owner).RunTool();
+    if (gToolDialogOpen || !ChooseWhiteFilter(owner)) return;
+    // The mixture is no part of the frame, which is stored every few seconds.
+    if (GreyDialog(owner).RunTool()) SaveGeneralPreferences(HostPreferenceContext());
 }
 
 }  // namespace qm

@@ -4,6 +4,7 @@
 
 #include "dialogs/grey_conversion.h"
 #include "engine/selective/grey_edits.h"
+#include "engine/session/general_preferences.h"
 #include "platform/test_waiting.h"
 #include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
@@ -70,6 +71,9 @@ TEST_F(GreyDialogTest, MixesChannelsAndShowsTheColours) {
     });
     EXPECT_EQ(GetGValue(preview.ColorAt(kGreen)), GetRValue(preview.ColorAt(kGreen)));
     EXPECT_DOUBLE_EQ(gGreyConversionSettings.weights[0], 0.5);
+    WritableGreyConversionSettings() = {};
+    LoadGeneralPreferences({});
+    EXPECT_DOUBLE_EQ(gGreyConversionSettings.weights[0], 0.5) << "also after a crash";
 }
 
 TEST_F(GreyDialogTest, MakesColoursDarkerUntilItIsCancelled) {
