@@ -16,6 +16,7 @@
 #include "engine/lighttable/thumbnail_cache.h"
 #include "engine/settings/album_folders.h"
 #include "engine/source/current_image.h"
+#include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
 
 namespace qm {
@@ -32,8 +33,8 @@ class ChangedAlbums {
             if (album) album->Save();
         }
     }
-    // Those that stay in their albums. All at once, since they may have got each other's names.
     void Rename(const std::vector<RenamedFile>& files) {
+        // First those that stay in their albums. All at once: they may have got each other's names.
         std::map<Album*, std::map<std::string, std::string>> namesByAlbum;
         for (const auto& [from, to] : files) {
             Album* const album = OfPicture(from);
@@ -48,23 +49,29 @@ class ChangedAlbums {
                 if (name != names.end()) entry.path = name->second;
             }
         }
-    }
-    // Copies, and what comes from another folder.
-    void Bring(const RenamedFile& file, bool isCopy) {
-        Album* const old = OfPicture(file.from);
-        Album* const target = OfPicture(file.to);
-        const AlbumEntry* const entry = old ? old->Find(file.from) : nullptr;
-        if (!entry || (target == old && !isCopy)) return;
-        AlbumEntry broughtEntry = *entry;
-        broughtEntry.path = file.to;
-        if (!isCopy) Forget(*old, file.from);
-        if (!target) {
-            KeepTurn(file.to, broughtEntry.turn);
-            return;
+        for (const RenamedFile& file : files) {
+            Album* const album = OfPicture(file.from);
+            if (!album || album == OfPicture(file.to)) continue;
+            Copy({file});
+            Forget(*album, file.from);
         }
-        Forget(*target, file.to);  // it was there before and is gone
-        broughtEntry.cellRect = broughtEntry.pictureRect = {};
-        target->entries.push_back(std::move(broughtEntry));
+    }
+    void Copy(const std::vector<RenamedFile>& files) {
+        for (const auto& [from, to] : files) {
+            Album* const album = OfPicture(from);
+            const AlbumEntry* const entry = album ? album->Find(from) : nullptr;
+            if (!entry) continue;
+            AlbumEntry copy = *entry;
+            copy.path = to;
+            Album* const target = OfPicture(to);
+            if (!target) {
+                KeepTurn(to, copy.turn);
+                continue;
+            }
+            Forget(*target, to);  // it was there before and is gone
+            copy.cellRect = copy.pictureRect = {};
+            target->entries.push_back(std::move(copy));
+        }
     }
 
  private:
@@ -98,6 +105,12 @@ void RenameConvertedCopy(const std::string& from, const std::string& to) {
     unlink(renamed.c_str());
 }
 
+const RenameFollower kPictures([](const RenamedPaths& renamed) {
+    ChangedAlbums().Rename(renamed.Files());
+    FollowWithKeptTurns(renamed.Files());  // also those of pictures that have left an album
+    for (const auto& [from, to] : renamed.Files()) RenameConvertedCopy(from, to);
+});
+
 }  // namespace
 
 void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
@@ -111,15 +124,9 @@ void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
             !given.contains(from) && GetFileStatus(from) && !IsOtherSpelling(from, to);
         (isCopy ? copied : moved).push_back({from, to});
     }
-    {
-        ChangedAlbums albums;
-        albums.Rename(moved);
-        for (const RenamedFile& file : moved) albums.Bring(file, false);
-        for (const RenamedFile& file : copied) albums.Bring(file, true);
-    }
-    for (const auto& [from, to] : moved) RenameConvertedCopy(from, to);
-    FollowWithKeptTurns(files);
     FollowRenamedFiles(moved);
+    ChangedAlbums().Copy(copied);
+    FollowWithKeptTurns(copied);
     // After all that is a person's work, since thumbnails of thousands of pictures take a minute.
     for (const auto& [from, to] : copied) CopyCachedThumbnail(from, to);
     RenameCachedThumbnails(moved);

@@ -1,5 +1,5 @@
-// What follows pictures that were moved, copied or renamed: their comments and places in albums,
-// their cached thumbnails, and the converted copies of camera raw files.
+// Comments and places in albums, waiting turns and the converted copies of camera raw files follow
+// all that `FollowRenamedFiles` is told. This is for pictures that may also have been copied.
 #pragma once
 
 #include <vector>
@@ -8,7 +8,8 @@
 
 namespace qm {
 
-// After it has happened. Whoever shows an album saves it before and opens it again afterwards.
+// Calls `FollowRenamedFiles`, and takes the cached thumbnails along. Whoever shows an album saves
+// it before and opens it again afterwards.
 void FollowRenamedPictures(const std::vector<RenamedFile>& files);
 
 }  // namespace qm

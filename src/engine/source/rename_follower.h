@@ -1,5 +1,5 @@
-// Jobs and page layouts name pictures by their paths. When the program renames or moves pictures,
-// these must follow: else a namesake would take their place.
+// Jobs, albums and page layouts name pictures by their paths. When the program renames or moves
+// pictures, these must follow: else a namesake would take their place.
 #pragma once
 
 #include <functional>

@@ -27,16 +27,6 @@
 #include "windows/lighttable/light_table_window.h"
 
 namespace qm {
-namespace {
-
-// Its converted copy is named after the file.
-void RenameConvertedCopy(const CacheAnswer& copy, const std::string& newPath) {
-    if (copy.result != CacheResult::Found) return;
-    const std::optional<std::string> name = MakeCacheFileName(newPath);
-    if (name) RenameWithoutReplacing(copy.path, SplitPath(copy.path).folder + *name);
-}
-
-}  // namespace
 
 // People judge a picture by what they see large, and may delete it then.
 void LightTableWindow::FileChanged(const std::string& path) {
@@ -158,7 +148,6 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
         return;
     }
     if (!MayTakeAway({path})) return;
-    const CacheAnswer converted = CacheSourceFile(path, CacheRequest::LookUp);
     switch (TransferPicture(path, newPath, true)) {
         case MoveResult::NameTaken:
             ShowWarning(kNameInUseText);
@@ -169,9 +158,8 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
         case MoveResult::Done:
             break;
     }
-    RenameConvertedCopy(converted, newPath);
-    RenameCachedThumbnails({{path, newPath}});
-    FollowRenamedFiles({{path, newPath}});
+    m_album->Save();
+    FollowRenamedPictures({{path, newPath}});
     FileChanged(path);  // the next picture may get this name
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });

@@ -226,7 +226,6 @@ void LightTableWindow::CreateTrees() {
         .folderChanged = [this](const std::string& folder) { ShowFolder(folder); },
         .folderRenamed =
             [this](const std::string& from, const std::string& to) {
-                FollowWithKeptTurns({{from, to}});
                 FollowRenamedFiles({{from, to}});
                 if (IsPathInside(m_overview->GetFolder(), from)) {
                     Tasks()->Post([this] { ShowFolder(m_folderTree->GetCurrentFolderPath()); });

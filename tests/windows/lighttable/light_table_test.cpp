@@ -443,6 +443,12 @@ TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     answer(kOneLine, "../out");
     Click(kAlbum, at(100 + 48 + 5 + 4));
     EXPECT_EQ(AlbumFiles(), std::vector<std::string>{"meadow.tif"});
+
+    answer(kSeveralLines, "");
+    Click(kAlbum, at(100 + 48 + 5 + 20));
+    answer(kOneLine, "grass");
+    Click(kAlbum, at(100 + 48 + 5 + 4));
+    EXPECT_EQ(Stored("grass.tif"), "/3");
 }
 
 // Pictures were moved away, or deleted.

@@ -4,7 +4,8 @@
 
 namespace qm {
 
-RenamedPaths::RenamedPaths(std::span<const RenamedFile> renamed) {
+RenamedPaths::RenamedPaths(std::span<const RenamedFile> renamed)
+    : m_files(renamed.begin(), renamed.end()) {
     FolderLinks links;
     for (const auto& [from, to] : renamed) {
         m_newPaths.try_emplace(from, to);

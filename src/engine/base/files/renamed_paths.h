@@ -4,6 +4,7 @@
 #include <map>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/base/files/file_moves.h"
 
@@ -14,8 +15,10 @@ class RenamedPaths {
     explicit RenamedPaths(std::span<const RenamedFile> renamed);
     // The same path when none of them concerns it.
     std::string Follow(const std::string& path) const;
+    const std::vector<RenamedFile>& Files() const { return m_files; }
 
  private:
+    const std::vector<RenamedFile> m_files;
     std::map<std::string, std::string> m_newPaths;  // by the old ones, with and without links
 };
 
