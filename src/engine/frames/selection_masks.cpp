@@ -12,6 +12,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"
+#include "engine/settings/resource_content.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 
@@ -82,8 +83,17 @@ std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, std::string_view 
     return ReadMaskRegion(type, *id);
 }
 
+bool IsMaskStoreFull(FourCharCode type) {
+    // Places without which the program couldn't store what it needs, and would open no picture.
+    constexpr int kKeptFree = 50;
+    const ResourceContent* const content = GetMaskStore(type).Content();
+    return content &&
+           std::ranges::count(content->Slots(), nullptr, &ResourceEntry::data) <= kKeptFree;
+}
+
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
                      const SelectionMask& mask) {
+    if (!GetResourceSize(GetMaskStore(type), type, id) && IsMaskStoreFull(type)) return false;
     std::vector<uint8_t> data;
     AppendBytes(data, RecordBytes(mask.imageRect));
     AppendBytes(data, mask.region.ToStored());

@@ -37,7 +37,9 @@ ResourceFile& GetMaskStore(FourCharCode type);
 // Nothing when there is no such record or it is damaged.
 std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, int32_t id);
 std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, std::string_view name);
-// False, and the old mask kept, when the store couldn't be written.
+// Then no more masks can be stored.
+bool IsMaskStoreFull(FourCharCode type);
+// False, and the old mask kept, when the store is full or couldn't be written.
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
                      const SelectionMask& mask);
 std::optional<int32_t> FindMaskIdByName(FourCharCode type, std::string_view name);

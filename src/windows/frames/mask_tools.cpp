@@ -166,8 +166,10 @@ std::optional<std::string> NameNewMask(FourCharCode type) {
 }  // namespace
 
 void ReportUnsavedMask() {
-    constexpr int kNotSaved = 61003;
-    ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
+    constexpr int kNotSaved = 61003, kTooMany = 61004;
+    ShowError(IsMaskStoreFull(kMaskType)
+                  ? LoadString(kNotSaved) + "\n\n" + LoadString(kTooMany)
+                  : TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
 }
 
 bool IsMaskToolActive() { return gToolActive; }

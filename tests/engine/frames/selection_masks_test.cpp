@@ -67,6 +67,17 @@ TEST_F(SelectionMaskTest, RecordIsTheImageRectangleAndTheRegion) {
     EXPECT_EQ(CountResources(gPreferenceFile, kMaskType), 0);
 }
 
+// Without places in its store the program could open no other picture.
+TEST_F(SelectionMaskTest, LeaveRoomForWhatTheProgramNeeds) {
+    const SelectionMask mask{Region(RECT{10, 20, 30, 40}), kImage};
+    ResourceBatch batch(gPreferenceFile);
+    int32_t id = 1;
+    while (id < 2000 && WriteMaskRecord(kMaskType, id, std::to_string(id), mask)) ++id;
+    EXPECT_GT(id, 900);
+    EXPECT_TRUE(WriteMaskRecord(kMaskType, 1, "Sky", mask)) << "in its own place";
+    EXPECT_TRUE(AddResource(gPreferenceFile, MakeFourCharCode("test"), 1, {}, ""));
+}
+
 TEST_F(SelectionMaskTest, DamagedRecordsAreNoMasks) {
     for (const std::vector<int32_t>& words : std::vector<std::vector<int32_t>>{
              {0, 0, 400},
