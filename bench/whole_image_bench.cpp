@@ -188,10 +188,9 @@ class RepeatedRows : public FinishedRows {
 // A frame that stands askew by three degrees.
 void Straighten(benchmark::State& state) {
     const Form& form = kForms[state.range(0)];
-    const double width = form.width, height = form.height;
     const RowsTurn turn{.fineRotation = 0.05F,
-                        .frame = {0, 0, 0.92 * width, 0.92 * height},
-                        .box = {0, 0, width, height},
+                        .frame = {form.width * 92 / 100, form.height * 92 / 100},
+                        .box = {form.width, form.height},
                         .temporaryFolder = kFolder};
     for (auto _ : state) {
         state.PauseTiming();

@@ -93,6 +93,7 @@ void StraightenWhereNeeded(FrameSettings& frame) {
 }
 
 DoubleRect RotateFrameRect(const DoubleRect& rect, double angle) {
+    if (angle == 0) return rect;  // without the rounding of the way there and back
     return QuadBounds(RotateQuad(QuadFromRect(rect), angle, GetRectCenter(rect)));
 }
 

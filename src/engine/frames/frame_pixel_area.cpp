@@ -20,12 +20,12 @@ struct Side {
     int32_t size;
 };
 
-Side PlaceSide(double start, double length, double pixelsPerUnit, int32_t minimum, int32_t maximum,
+Side PlaceSide(double start, double length, double pixelsPerInch, int32_t minimum, int32_t maximum,
                bool wholeBytes) {
     maximum = std::clamp(maximum, 0, kLargestSide);
-    int32_t size = std::min(Truncate(length * pixelsPerUnit / 100 + 0.5), maximum);
+    int32_t size = std::min(Truncate(length * pixelsPerInch + 0.5), maximum);
     size = std::clamp(size, minimum, std::max(minimum, kLargestSide));
-    int32_t origin = std::min(Truncate(start * pixelsPerUnit / 100), std::max(maximum - size, 0));
+    int32_t origin = std::min(Truncate(start * pixelsPerInch), std::max(maximum - size, 0));
     if (wholeBytes && size >= kPixelsInByte) {
         size -= size % kPixelsInByte;
     } else if (wholeBytes) {
@@ -55,9 +55,9 @@ void ComputeFramePixelArea(FrameSettings& frame, const DoubleRect& area, SIZE mi
             vertical = frame.deviceResolutionY * frame.pixelAreaFactorY;
             break;
     }
-    const Side x = PlaceSide(area.x, area.width, horizontal, minimum.cx, maximum.cx,
+    const Side x = PlaceSide(area.x, area.width, horizontal / 100, minimum.cx, maximum.cx,
                              frame.bitsPerChannel == 1);
-    const Side y = PlaceSide(area.y, area.height, vertical, minimum.cy, maximum.cy, false);
+    const Side y = PlaceSide(area.y, area.height, vertical / 100, minimum.cy, maximum.cy, false);
     frame.pixelOriginX = x.origin;
     frame.pixelOriginY = y.origin;
     frame.outputWidth = static_cast<uint16_t>(x.size);

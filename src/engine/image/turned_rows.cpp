@@ -30,13 +30,14 @@ auto BitRowsOf(Block& rows, const FinalImageFormat& format) {
     return BitRows<Byte>{rows.Data(), format.width, rows.Count(), ptrdiff_t(rows.RowBytes())};
 }
 
+// Of the image, or of a small one of it.
 SIZE StraightenedSize(SIZE size, const RowsTurn& turn) {
     const double scale =
-        std::max(size.cx, size.cy) / std::max(turn.box.width * turn.aspect, turn.box.height);
-    const auto side = [=](double length) {
-        return static_cast<int32_t>(std::clamp(length * scale, 1.0, 65535.0));
+        double{1} * std::max(size.cx, size.cy) / std::max({turn.box.cx, turn.box.cy, 1});
+    const auto side = [=](int32_t pixels) {
+        return static_cast<int32_t>(std::clamp(pixels * scale + 0.5, 1.0, 65535.0));
     };
-    const SIZE result{side(turn.frame.width * turn.aspect), side(turn.frame.height)};
+    const SIZE result{side(turn.frame.cx), side(turn.frame.cy)};
     return turn.orientation.swapAxes ? SIZE{result.cy, result.cx} : result;
 }
 

@@ -7,7 +7,6 @@
 #include <optional>
 #include <string>
 
-#include "engine/base/geometry/double_rect.h"
 #include "engine/image/finished_rows.h"
 #include "engine/image/orientation.h"
 #include "engine/image/progress.h"
@@ -17,11 +16,11 @@ namespace qm {
 
 struct RowsTurn {
     Orientation orientation;
-    // A frame that stands askew: its angle as the frame has it (radians), and the two rectangles of
-    // the frame in any unit. The image covers the box; what is delivered is the frame alone.
+    // A frame that stands askew: its angle as the frame has it (radians), and two sizes in pixels.
+    // The image covers the box around the turned frame; what is delivered is the frame alone.
     float fineRotation = 0;
-    DoubleRect frame;  // before it was turned
-    DoubleRect box;    // around the turned frame
+    SIZE frame;
+    SIZE box;
     // The scale across the frame through that down it, before the picture is turned by quarters.
     double aspect = 1;
 

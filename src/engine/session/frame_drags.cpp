@@ -108,9 +108,7 @@ double LimitFactor(double factor, float scale, const ScaleRange& scales) {
 void PlaceFrame(FrameSettings& frame, const DoubleRect& unrotated, double angle) {
     frame.fineRotation = static_cast<float>(angle);
     frame.unrotatedRect = unrotated;
-    frame.frameRect =
-        frame.fineRotation == 0 ? unrotated : RotateFrameRect(unrotated, frame.fineRotation);
-    frame.rotationBaseRect = frame.frameRect;
+    frame.frameRect = frame.rotationBaseRect = RotateFrameRect(unrotated, frame.fineRotation);
 }
 
 FrameSettings MoveFrame(const FrameSettings& start, const PreviewGeometry& preview, POINT from,

@@ -204,8 +204,8 @@ bool ApplyTypedOriginalSide(FrameSettings& frame, double typed, bool isWidth,
     if (keepsSide && keepsOther) {
         const double other = grown.Side(!isWidth) * side / oldSide;
         const double longestOther = grown.LongestSide(!isWidth, allowed);
-        grown.SetSide(!isWidth, std::clamp(other, std::min(kSmallestSide, longestOther),
-                                           std::max(longestOther, kSmallestSide)));
+        grown.SetSide(!isWidth,
+                      std::clamp(other, std::min(kSmallestSide, longestOther), longestOther));
     }
     frame.unrotatedRect = grown.Rect();
     frame.frameRect = frame.rotationBaseRect = RotateFrameRect(grown.Rect(), frame.fineRotation);
@@ -246,16 +246,14 @@ bool ApplyTypedQFactor(FrameSettings& frame, double typed, const Context& contex
 }
 
 // Whether two values look the same as whole numbers of a unit.
-bool ShowAlike(double a, double b, double unit) {
-    return std::trunc(a / unit + 0.01) == std::trunc(b / unit + 0.01);
-}
+bool ShowAlike(double a, double b, double unit) { return Round(a / unit) == Round(b / unit); }
 
 bool ApplyTypedResolution(FrameSettings& frame, double typed, const Context& context) {
     const double unit = PerInch(context.resolutionUnit);
     const double wanted = typed * unit;
     const ResolutionRange range = GetResolutionRange(context);
-    const double resolution = std::clamp<double>(wanted, range.lowest, range.highest);
-    SetFrameResolution(frame, Truncate(resolution), context);
+    const int resolution = std::clamp(Round(wanted), range.lowest, range.highest);
+    SetFrameResolution(frame, resolution, context);
     return ShowAlike(wanted, resolution, unit);
 }
 
@@ -266,7 +264,7 @@ bool ApplyTypedScreenRuling(FrameSettings& frame, double typed, const Context& c
     const ResolutionRange range = GetResolutionRange(context);
     const double lowest = std::ceil(range.lowest / factor);
     const double highest = std::trunc(range.highest / factor);
-    const double ruling = std::clamp(wanted, lowest, std::max(lowest, highest));
+    const double ruling = std::clamp(std::round(wanted), lowest, std::max(lowest, highest));
     frame.outputResolution = static_cast<int16_t>(ruling);
     frame.inputResolution =
         static_cast<int16_t>(std::clamp(Round(ruling * factor), 1, kLargestResolution));

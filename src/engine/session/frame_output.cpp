@@ -18,6 +18,7 @@
 #include "engine/session/auto_adjust.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
+#include "engine/source/resolution_steps.h"
 #include "engine/source/session_job.h"
 #include "engine/tone/final_tone.h"
 #include "platform/base/string_table.h"
@@ -48,8 +49,8 @@ RowsTurn MakeTurn(const ImageJob& job, int index, int count) {
     return {
         .orientation = GetFrameOrientation(frame),
         .fineRotation = frame.fineRotation,
-        .frame = frame.unrotatedRect,
-        .box = frame.frameRect,
+        .frame = GetOutputScale(frame).SizeOf(frame.unrotatedRect),
+        .box = {job.outputWidth, job.outputHeight},
         .aspect = frame.scaleY > 0 ? double{frame.scaleX} / frame.scaleY : 1,
         .temporaryFolder = job.temporaryFolder,
         .itemIndex = index,

@@ -158,8 +158,8 @@ TEST_F(HostDeliveryTest, StraightensFrames) {
         frame.frameRect = RotateFrameRect(frame.unrotatedRect, angle);
         frame.fineRotation = static_cast<float>(angle);
         const DeliveredPicture result = Deliver(MakeOrder(picture, frame));
-        ASSERT_NEAR(result.format.width, 600, 1);
-        ASSERT_NEAR(result.format.height, 400, 1);
+        ASSERT_EQ(result.format.width, 600);
+        ASSERT_EQ(result.format.height, 400);
         for (int32_t y = 5; y < 395; y += 13) {
             for (int32_t x = 5; x < 595; x += 13) {
                 const double dx = x + 0.5 - result.format.width / 2.0;
@@ -190,8 +190,8 @@ TEST_F(HostDeliveryTest, StraightensFramesWithTwoScales) {
             const DeliveredPicture result = Deliver(MakeOrder(picture, frame));
             const SIZE size = turns == 1 ? SIZE{result.format.height, result.format.width}
                                          : SIZE{result.format.width, result.format.height};
-            ASSERT_NEAR(size.cx, 300, 1);
-            ASSERT_NEAR(size.cy, 400, 1);
+            ASSERT_EQ(size.cx, 300);
+            ASSERT_EQ(size.cy, 400);
             for (int32_t y = 5; y < 395; y += 13) {
                 for (int32_t x = 5; x < 295; x += 13) {
                     const double along = 2 * (x + 0.5 - size.cx / 2.0);

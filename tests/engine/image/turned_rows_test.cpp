@@ -66,8 +66,8 @@ TEST(TurnedRows, GiveTheLetterInAll16Orientations) {
 TEST(TurnedRows, StraightenFramesThatStandAskew) {
     const TempFolder folder;
     constexpr double kAngle = 0.1;
-    constexpr double kWidth = 300;
-    constexpr double kHeight = 200;
+    constexpr int32_t kWidth = 300;
+    constexpr int32_t kHeight = 200;
     const double boxWidth = kWidth * std::cos(kAngle) + kHeight * std::sin(kAngle);
     const double boxHeight = kWidth * std::sin(kAngle) + kHeight * std::cos(kAngle);
     // Shows how far right and down a point of the frame lies in it.
@@ -107,14 +107,14 @@ TEST(TurnedRows, StraightenFramesThatStandAskew) {
         RowsTurn turn;
         turn.orientation = ReduceOrientation(choice);
         turn.fineRotation = kAngle;
-        turn.frame = {0, 0, 3, 2};
-        turn.box = {0, 0, boxWidth / 100, boxHeight / 100};
+        turn.frame = {kWidth, kHeight};
+        turn.box = {picture.Format().width, picture.Format().height};
         turn.temporaryFolder = folder.Path().string();
         TurnedRows turned(picture, turn);
         const bool swaps = choice.rotation % 2 != 0;
         const SIZE size{turned.Format().width, turned.Format().height};
-        EXPECT_NEAR(swaps ? size.cy : size.cx, kWidth, 1);
-        EXPECT_NEAR(swaps ? size.cx : size.cy, kHeight, 1);
+        EXPECT_EQ(swaps ? size.cy : size.cx, kWidth);
+        EXPECT_EQ(swaps ? size.cx : size.cy, kHeight);
 
         RowBlock rows;
         int32_t top = 0;

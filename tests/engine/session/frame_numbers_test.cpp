@@ -104,6 +104,8 @@ TEST(FrameNumbers, FollowTheUnits) {
     EXPECT_EQ(GetFrameNumber(frame, FrameNumber::kResolution, context), 118);
     SetFrameNumber(frame, FrameNumber::kResolution, 100, context);
     EXPECT_EQ(frame.inputResolution, 254);
+    SetFrameNumber(frame, FrameNumber::kResolution, 118, context);
+    EXPECT_EQ(frame.inputResolution, 300);
 
     context.lengthUnit = 4;  // pixels
     frame = MakeFrame();
@@ -123,6 +125,12 @@ TEST(FrameNumbers, KeepTheOutputSizeThatIsLocked) {
     EXPECT_DOUBLE_EQ(frame.unrotatedRect.height, 4);
     EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), 4, 1e-5);
     EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputHeight, context), 2, 1e-5);
+
+    // Close to an edge there is no room for the smallest side.
+    frame = MakeFrame();
+    frame.frameRect = frame.unrotatedRect = {1, 7.95, 2, 0.04};
+    SetFrameNumber(frame, FrameNumber::kOriginalWidth, 4, context);
+    EXPECT_LE(frame.frameRect.y + frame.frameRect.height, 8 + 1e-9);
 
     // A ruling limits the output only where the filter uses it.
     for (const SharpenMode mode : {SharpenMode::AutoDescreen, SharpenMode::Descreen}) {
@@ -194,6 +202,15 @@ TEST(FrameNumbers, ShowThePixelsThatTheFileGets) {
         ASSERT_EQ(frame.outputWidth, typed);
         ASSERT_EQ(GetFrameNumber(frame, FrameNumber::kOutputHeight, context), frame.outputHeight)
             << typed;
+    }
+    // Halves of a pixel, too.
+    for (int pixels = 201; pixels < 5998; pixels += 2) {
+        FrameSettings frame = MakeFrame();
+        frame.frameRect = frame.unrotatedRect = {0, 0, pixels / 300.0, 1};
+        frame.scaleX = 50;
+        ComputeFramePixelArea(frame, frame.frameRect, {1, 1}, {65535, 65535},
+                              FrameScaling::kResolutionAndScale);
+        ASSERT_EQ(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), frame.outputWidth);
     }
 }
 

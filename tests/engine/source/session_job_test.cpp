@@ -103,7 +103,7 @@ TEST_F(SessionJobTest, FindsAreaAndSizeOfFrames) {
          {600, 300}},
         {"half pixels that are rounded in two ways",
          {0, 0, 0.205, 0.285},
-         100,
+         100.0002F,  // as after a typed resolution
          8,
          {0, 0, 62, 86},
          {0, 0, 62, 86},
