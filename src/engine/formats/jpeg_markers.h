@@ -57,7 +57,7 @@ struct JpegHeader {
     std::optional<int64_t> printIm;  // position of the PrintIM data, a TIFF structure
     std::vector<uint8_t> profile;    // empty when chunks are missing or out of order
     std::vector<uint8_t> resources;  // Photoshop image resources with their head
-    std::optional<int> densityUnit;  // JFIF: 0 none, 1 inch, 2 centimetre
+    int densityUnit = 0;             // JFIF: 0 none, 1 inch, 2 centimetre
     int xDensity = 0;
 };
 

@@ -67,14 +67,12 @@ int JpegReader::Resolution(int scaleDenominator) const {
     constexpr int kInch = 1;
     constexpr int kCentimetre = 2;
     int resolution = 0;
-    if (!m_header.densityUnit) {
-        if (m_exif)
-            resolution = static_cast<int>(ReadTiffResolution(*m_exif, kTagXResolution).value_or(0));
-    } else if (*m_header.densityUnit == kInch) {
-        resolution = m_header.xDensity;
-    } else if (*m_header.densityUnit == kCentimetre) {
+    if (m_header.densityUnit == kInch) resolution = m_header.xDensity;
+    if (m_header.densityUnit == kCentimetre)
         resolution = static_cast<int>(std::lround(m_header.xDensity * 2.54));
-    }
+    // Programs that turn a camera's picture without loss add a head that doesn't know it.
+    if (resolution == 0 && m_exif)
+        resolution = static_cast<int>(ReadTiffResolution(*m_exif, kTagXResolution).value_or(0));
     return (resolution > 0 ? resolution : kDefaultResolution) / scaleDenominator;
 }
 

@@ -150,6 +150,8 @@ class Transformer {
         jpeg_create_compress(&m_out);
         m_out.dest = &m_destination;
         jpeg_copy_critical_parameters(&m_in, &m_out);
+        // A new one would hide the resolution in the tags of cameras.
+        if (!m_in.saw_JFIF_marker) m_out.write_JFIF_header = FALSE;
         m_out.image_width = m_width;
         m_out.image_height = m_height;
 #if JPEG_LIB_VERSION >= 80  // as on Ubuntu: this size is the one that the file gets

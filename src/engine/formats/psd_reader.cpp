@@ -1,6 +1,7 @@
 #include "engine/formats/psd_reader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <optional>
 
@@ -152,8 +153,9 @@ ImageError PsdReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (version && ReadField<uint8_t>(version->data, 4) == 0) return kReadNoMergedPicture;
     if (const auto found = FindImageResource(resources, kResourceResolution)) {
         // 16.16 fixed point
-        const auto stored = ReadField<uint16_t>(found->data, 0, std::endian::big).value_or(0);
-        if (stored != 0) resolution = stored;
+        const auto stored = ReadField<uint32_t>(found->data, 0, std::endian::big).value_or(0);
+        if (const long whole = std::lround(stored / 65536.0); whole > 0)
+            resolution = static_cast<uint32_t>(whole);
     }
     if (auto profile = FindImageResource(resources, kResourceProfile))
         m_embeddedProfile = std::move(profile->data);

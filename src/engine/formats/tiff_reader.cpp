@@ -118,15 +118,12 @@ ImageError TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
     if (!info) return kNoImageError;
 
     const TiffTags tags(*file, *ifd);
-    const auto resolution = [&](uint16_t tag, uint32_t fallback) {
-        const double value = std::round(ReadTiffResolution(tags, tag).value_or(0));
-        return value >= 1 && value <= UINT16_MAX ? static_cast<uint32_t>(value) : fallback;
-    };
-    const uint32_t xResolution = resolution(kTagXResolution, kDefaultResolution);
+    const uint32_t xResolution =
+        ReadTiffResolution(tags, kTagXResolution).value_or(kDefaultResolution);
     info->info = {m_layout.width,
                   m_layout.height,
                   xResolution,
-                  resolution(kTagYResolution, xResolution),
+                  ReadTiffResolution(tags, kTagYResolution).value_or(xResolution),
                   static_cast<int16_t>(m_layout.channels),
                   static_cast<int16_t>(m_layout.bits)};
     const auto text = [&](uint16_t tag) {

@@ -135,7 +135,7 @@ double GetNotedGamma(const TiffDirectory& note) {
     return gamma > 0.5 && gamma < 5 ? gamma : 0;
 }
 
-std::optional<double> ReadTiffResolution(const TiffTags& tags, uint16_t tag) {
+std::optional<uint32_t> ReadTiffResolution(const TiffTags& tags, uint16_t tag) {
     const std::optional<TagValue> value = tags.GetTag(tag);
     if (!value || value->type != kTiffRational) return std::nullopt;
     double numerator = ReadField<uint32_t>(value->data, 0).value_or(0);
@@ -147,7 +147,9 @@ std::optional<double> ReadTiffResolution(const TiffTags& tags, uint16_t tag) {
     // "1 without a unit" stands for square pixels of unknown size.
     if (unit == kNoUnit && numerator == denominator) return std::nullopt;
     if (unit == kCentimetre) numerator = std::round(numerator * kCentimetresPerInch);
-    return numerator / denominator;
+    const double resolution = std::round(numerator / denominator);
+    if (resolution < 1 || resolution > UINT16_MAX) return std::nullopt;
+    return static_cast<uint32_t>(resolution);
 }
 
 }  // namespace qm

@@ -47,6 +47,6 @@ TiffDirectory ReadOwnNote(const TiffTags& tags);
 double GetNotedGamma(const TiffDirectory& note);
 
 // Pixels per inch, by the tag kTagXResolution or kTagYResolution. Nothing when it isn't usable.
-std::optional<double> ReadTiffResolution(const TiffTags& tags, uint16_t tag);
+std::optional<uint32_t> ReadTiffResolution(const TiffTags& tags, uint16_t tag);
 
 }  // namespace qm

@@ -175,6 +175,15 @@ TEST(ForeignFiles, BringTheirTagsProfileAndResolution) {
         EXPECT_EQ(Text(requests[2].value), std::string("N\0", 2));
         EXPECT_EQ(Text(requests[3].value), std::string("Maker\0", 6));
 
+        // Converted from centimetres, and in a JPEG file beside a head that knows no resolution.
+        ASSERT_TRUE(
+            folder.Run("exiftool -overwrite_original -JFIF:ResolutionUnit#=0"
+                       " -JFIF:XResolution=1 -IFD0:XResolution=299.999"
+                       " -IFD0:YResolution=299.999 -IFD0:ResolutionUnit#=2 " +
+                       file));
+        ASSERT_EQ(OpenImageFile(folder.File(file))->ReadImageInfo(&info), kNoImageError);
+        EXPECT_EQ(info.info.xResolution, 300u);
+
         ASSERT_TRUE(
             folder.Run("exiftool -overwrite_original -JFIF:all= -XResolution=1"
                        " -YResolution=1 -IFD0:ResolutionUnit#=1 " +

@@ -145,6 +145,7 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     TiffDirectory tags;
     tags.SelectAllTags();
     tags.SetTagFromInt(kTagOrientation, 6);
+    tags.SetTagFromInt(kTagXResolution, 300);
     tags.SetTagFromInt(kTagPixelXDimension, 80);
     tags.SetTagFromInt(kTagPixelYDimension, 48);
     std::vector<uint8_t> exif{'E', 'x', 'i', 'f', 0, 0};
@@ -167,7 +168,10 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
 
     const TempFolder folder;
     const std::string path = folder.File("a.jpg");
-    ASSERT_TRUE(SaveFileAtomically(path, Encode(MakePicture(80, 48), exif)));
+    std::vector<uint8_t> file = Encode(MakePicture(80, 48), exif);
+    constexpr int kJfifSize = 18;  // cameras write none
+    file.erase(file.begin() + 2, file.begin() + 2 + kJfifSize);
+    ASSERT_TRUE(SaveFileAtomically(path, file));
     constexpr int64_t kTime = 1'500'000'000'000'000'000;
     ASSERT_TRUE(SetFileModifiedTime(path, kTime));
     ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
@@ -179,6 +183,7 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     ASSERT_EQ(reader.ReadImageInfo(&info), kNoImageError);
     EXPECT_EQ(info.info.width, 48);
     EXPECT_EQ(info.info.height, 80);
+    EXPECT_EQ(info.info.xResolution, 300);
     EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagOrientation), 1);
     EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagPixelXDimension), 48);
     EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagPixelYDimension), 80);

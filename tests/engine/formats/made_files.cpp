@@ -229,7 +229,8 @@ std::vector<uint8_t> MakePsd(bool isPacked, int bits, std::vector<uint8_t> profi
     put(uint16_t{3});
     put(uint32_t{0});
     std::vector<uint8_t> resources;
-    AppendImageResource(resources, kResourceResolution, {"", {0, 150, 0, 0, 0, 1}});
+    // A little less than 150, as after a conversion from centimetres.
+    AppendImageResource(resources, kResourceResolution, {"", {0, 149, 255, 224, 0, 1}});
     AppendImageResource(resources, kResourceProfile, {"x", std::move(profile)});
     put(static_cast<uint32_t>(resources.size()));
     AppendBytes(file, resources);

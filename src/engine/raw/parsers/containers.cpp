@@ -303,7 +303,7 @@ void RawFileParser::ParseRollei() {
         if (name == "TY ") thumbnailHeight = number;
         if (text.starts_with("EOHD")) break;
     }
-    const std::time_t seconds = std::mktime(&time);
+    const std::time_t seconds = timegm(&time);
     if (seconds > 0) m_raw.timestamp = seconds;
     m_raw.dataOffset += int64_t{thumbnailWidth} * thumbnailHeight * 2;
     m_raw.make = "Rollei";
