@@ -54,7 +54,7 @@ class ImportedParts {
         newName = MakeMaskNameUnique(name);
         if (!mask) return true;  // it is missing here, too
         const int32_t id = ProposeNumber(m_store, kMaskType, 1);
-        return RememberNumber(m_store, kMaskType, id) &&
+        return !IsMaskStoreFull(kMaskType) && RememberNumber(m_store, kMaskType, id) &&
                AddResource(m_store, kMaskType, id, *mask, newName);
     }
 
