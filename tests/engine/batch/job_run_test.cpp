@@ -488,6 +488,11 @@ TEST_F(JobRunTest, NamesNoFileAfterThePictureThatWasSavedLast) {
     EXPECT_TRUE(nameFirst().name.starts_with("Holiday")) << nameFirst().name;
 }
 
+TEST_F(JobRunTest, KeepsWhatFollowsAPointInTheNameOfABatch) {
+    WriteBatchBaseName("%nWAnna 28.12.2026 %Ix03-0-01");
+    EXPECT_EQ(PreviewJobFileName(MakeNewJob()), "Anna 28.12.2026 001.tif");
+}
+
 // Few programs read them.
 TEST_F(JobRunTest, TellsOfJpegFilesWithMoreThan8Bits) {
     test::WriteTiff(File("deep.tif"), test::TestPicture(20, 20, 3, 16));

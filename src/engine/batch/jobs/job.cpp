@@ -30,6 +30,12 @@ struct StoredOutput {
 };
 static_assert(sizeof(StoredOutput) == 32);
 
+// With an extension, like paths that people choose: without one, the name would end at its last
+// point.
+std::string AppendBaseName(const std::string& folder) {
+    return folder + (folder.ends_with('/') ? "" : "/") + ReadBatchBaseName() + ".tif";
+}
+
 std::string LoadDefaultOutputPath() {
     const auto stored = ViewResource(gPreferenceFile, kPathType, kRecordId);
     if (stored) {
@@ -37,7 +43,7 @@ std::string LoadDefaultOutputPath() {
         if (path.starts_with('/')) return AppendBaseNameIfFolder(path);
     }
     // The name there is that of another picture.
-    if (const auto last = ReadOutputLocation()) return SplitPath(*last).folder + ReadBatchBaseName();
+    if (const auto last = ReadOutputLocation()) return AppendBaseName(SplitPath(*last).folder);
     return AppendBaseNameIfFolder(GetPicturesFolder().value_or("/"));
 }
 
@@ -57,8 +63,7 @@ std::string GetJobSource() {
 }
 
 std::string AppendBaseNameIfFolder(const std::string& path) {
-    if (!IsFolder(path)) return path;
-    return path + (path.ends_with('/') ? "" : "/") + ReadBatchBaseName();
+    return IsFolder(path) ? AppendBaseName(path) : path;
 }
 
 JobOutput LoadJobOutputSettings() {
