@@ -134,8 +134,10 @@ class Chooser : public QFileDialog {
     // "Anna 28.12.2026" has no extension either: no list of such files would show it. Qt asks only
     // about the name that it finds here.
     void accept() override {
-        const QFileInfo typed(selectedFiles().value(0));
         auto* const field = findChild<QLineEdit*>("fileNameEdit");
+        // Of 'The "old" mill' Qt would take "old" for the name.
+        if (field && acceptMode() == AcceptSave) field->setText(field->text().remove('"'));
+        const QFileInfo typed(selectedFiles().value(0));
         if (field && acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !typed.isDir() &&
             !QDir::match(m_patterns, typed.fileName()))
             field->setText(field->text() + "." + defaultSuffix());

@@ -362,9 +362,12 @@ bool TypesIntoFileDialog() {
     constexpr int kInterval = 5;  // ms; what a key opens or closes has the keyboard then
     if (Test().fileKeys.isEmpty()) return false;
     QTimer::singleShot(kInterval, [] {
-        if (!QApplication::focusWidget()) {
-            // No desktop gives it back the keyboard after a question.
-            if (QWidget* const dialog = OpenQtDialog()) dialog->activateWindow();
+        QWidget* const question = QApplication::activeModalWidget();
+        QWidget* const dialog = question ? question : OpenQtDialog();
+        const QWidget* const focus = QApplication::focusWidget();
+        if (!focus || (dialog && focus->window() != dialog)) {
+            // No desktop gives it the keyboard, also not back after a question.
+            if (dialog) dialog->activateWindow();
             return void(TypesIntoFileDialog());
         }
         const uint next = Test().fileKeys.takeFirst();

@@ -79,13 +79,16 @@ bool HasFormat(const QMimeData& mime, std::string_view format) {
     return mime.hasFormat(ToQt(format)) || (format == kPngFormat && mime.hasImage());
 }
 
+// Byte by byte, since names that aren't UTF-8 wouldn't survive as texts of Qt.
 std::vector<std::string> ParseFiles(const std::vector<uint8_t>& list) {
     std::vector<std::string> paths;
     const QByteArray bytes(reinterpret_cast<const char*>(list.data()),
                            static_cast<qsizetype>(list.size()));
     for (const QByteArray& line : bytes.split('\n')) {
         const QUrl url = QUrl::fromEncoded(line.trimmed());
-        if (url.isLocalFile()) paths.push_back(FromQt(url.toLocalFile()));
+        if (!url.isLocalFile()) continue;
+        const QByteArray path = url.path(QUrl::FullyEncoded).toLatin1();
+        paths.push_back(QByteArray::fromPercentEncoding(path).toStdString());
     }
     return paths;
 }
@@ -113,7 +116,8 @@ TransferFormat TextTransfer(std::string_view text) {
 TransferFormat FilesTransfer(const std::vector<std::string>& paths) {
     TransferFormat format{std::string(kFilesFormat), {}};
     for (const std::string& path : paths) {
-        const QByteArray line = QUrl::fromLocalFile(ToQt(path)).toEncoded() + "\r\n";
+        const QByteArray line =
+            "file://" + QByteArray::fromStdString(path).toPercentEncoding("/") + "\r\n";
         format.bytes.insert(format.bytes.end(), line.begin(), line.end());
     }
     return format;

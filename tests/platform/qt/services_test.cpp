@@ -69,6 +69,10 @@ TEST(Transfer, DropsReachTheirTargetAndFilesComeAsAMessage) {
                    });
     test::DropOn(GetDlgItem(dialog, 6), {}, data);
     EXPECT_EQ(files, (std::vector<std::string>{"/a b/ü.tif", "/c#%41.jpg"}));
+    // Old archives hold names that are no UTF-8.
+    const std::vector<std::string> odd{"/K\xFChe?.jpg", "/two\nlines.jpg", "/a;b\\c.jpg"};
+    test::DropOn(GetDlgItem(dialog, 6), {}, {FilesTransfer(odd)});
+    EXPECT_EQ(files, odd);
     DestroyWindow(dialog);
     EXPECT_EQ(test::DropOn(GetDlgItem(dialog, 5), {}, data), 0U);
 }
@@ -110,6 +114,7 @@ TEST(FileDialogs, GiveWhatIsSavedItsExtensionAndAskBeforeItReplacesAFile) {
     const Case cases[] = {{"new", {folder.File("new.pdf")}},
                           {"new.PDF", {folder.File("new.PDF")}},
                           {"Anna 28.12.2026", {folder.File("Anna 28.12.2026.pdf")}},
+                          {"The \"old\" mill", {folder.File("The old mill.pdf")}},
                           {"album", {}},
                           {"Anna 1.2.2026", {}}};
     for (const auto& [name, chosen] : cases) {
