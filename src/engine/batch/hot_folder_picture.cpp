@@ -10,6 +10,7 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
@@ -193,17 +194,11 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     return WriteFrame(frame, type, output, 1, 1, MakeFormatOptions(folder));
 }
 
-bool IsUnchanged(const FileStatus& before, const std::string& path) {
-    const std::optional<FileStatus> now = GetFileStatus(path);
-    return now && now->size == before.size && now->modified == before.modified &&
-           now->inode == before.inode;
-}
-
 // Originals that couldn't leave their folder, since the archive was full for instance. When the hot
 // folder is started again, they only have to leave.
 struct FinishedOriginal {
     HotFolderSettings folder;
-    FileStatus status;
+    FileMark file;
     std::string output;
 };
 std::map<std::string, FinishedOriginal> gFinished;  // by path
@@ -215,7 +210,7 @@ bool IsFinished(HotFolderSettings folder, const std::string& path) {
     // A person may have chosen an archive with more room.
     folder.archiveFolder = original.folder.archiveFolder;
     folder.errorFolder = original.folder.errorFolder;
-    return folder == original.folder && IsUnchanged(original.status, path) &&
+    return folder == original.folder && GetFileMark(path) == original.file &&
            GetFileStatus(original.output);
 }
 
@@ -257,8 +252,8 @@ void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder) {
 HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const std::string& name,
                                         HotFolderReport& report, bool isNew) {
     const std::string path = InFolder(folder.inputFolder, name);
-    const std::optional<FileStatus> before = GetFileStatus(path);
-    if (!before) return HotFolderResult::kStopped;  // somebody has taken it away
+    const FileMark before = GetFileMark(path);
+    if (before == FileMark()) return HotFolderResult::kStopped;  // somebody has taken it away
     WriteResult result{WriteResult::kWritten, {}};
     std::string output;
     const bool wasFinished = IsFinished(folder, path);
@@ -278,7 +273,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     if (!isWritten && isNew && !result.isDiskFull) return HotFolderResult::kCutOff;
     if (!isWritten) LogFailure("WritePicture", path, result.problem);
     // Somebody has written to it meanwhile: this is a new picture.
-    if (!IsUnchanged(*before, path)) return HotFolderResult::kStopped;
+    if (GetFileMark(path) != before) return HotFolderResult::kStopped;
 
     if (!isWritten && result.isDiskFull) return HotFolderResult::kNoRoom;
     // Whoever finds an original in the archive takes it for one that has its result.
@@ -296,7 +291,7 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
         LogFailure("MoveOriginal", path, obstacle);
     }
     if (isGone) gFinished.erase(path);
-    if (!isGone && isWritten && !wasFinished) gFinished[path] = {folder, *before, output};
+    if (!isGone && isWritten && !wasFinished) gFinished[path] = {folder, before, output};
     return isGone ? HotFolderResult::kMoved : HotFolderResult::kStays;
 }
 

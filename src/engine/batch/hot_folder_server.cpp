@@ -226,16 +226,14 @@ void HotFolderServer::Scan(Folder& folder) const {
     std::map<std::string, Arrival> arrivals;
     const Time now = m_clock();
     for (const FolderEntry& entry : ListFolder(folder.settings.inputFolder)) {
-        const FileStatus& status = entry.status;
         const std::string path = folder.settings.inputFolder + "/" + entry.name;
         // Others could have the person's private pictures brought into a shared folder.
         if (!IsWaitingPicture(entry) || !FollowOwnLinks(path)) continue;
         const auto known = folder.arrivals.find(entry.name);
-        const bool isUnchanged = known != folder.arrivals.end() &&
-                                 known->second.size == status.size &&
-                                 known->second.modified == status.modified;
+        const FileMark file = MarkOf(entry.status);
+        const bool isUnchanged = known != folder.arrivals.end() && known->second.file == file;
         Arrival& arrival = arrivals[entry.name];
-        arrival = isUnchanged ? known->second : Arrival{status.size, status.modified, now};
+        arrival = isUnchanged ? known->second : Arrival{file, now};
         if (arrival.ready || now - arrival.changed < kSettlingTime) continue;
         // Some programs never close what they have written.
         const bool mayGrow = now - arrival.changed < kLongestWriting && IsBeingWritten(path);
@@ -316,7 +314,7 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             // Other programs free a little all the time, which helps nobody.
             Arrival& arrival = chosen->arrivals[name];
             arrival.neededSpace =
-                GetFreeDiskSpace(chosen->settings.outputFolder).value_or(0) + arrival.size;
+                GetFreeDiskSpace(chosen->settings.outputFolder).value_or(0) + arrival.file.size;
             break;
         }
         case HotFolderResult::kCutOff:

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/batch/hot_folder_picture.h"
 #include "engine/settings/hot_folder_document.h"
 
@@ -70,8 +71,7 @@ class HotFolderServer {
     // A file is complete when neither its size nor its time has changed for a while, and no program
     // has it open for writing.
     struct Arrival {
-        int64_t size = 0;
-        int64_t modified = 0;
+        FileMark file;
         Time changed{};
         std::optional<Time> ready;  // may lie ahead
         int64_t neededSpace = 0;    // free bytes on the disk of the results

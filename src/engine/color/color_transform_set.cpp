@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/parallel.h"
 #include "engine/color/profile_writer.h"
@@ -22,7 +23,7 @@ namespace {
 // What the set of the session was made from. A profile file that is written anew counts as another.
 struct SetOrigin {
     ColorProfileChoice choice;
-    std::vector<int64_t> fileTimes;
+    std::vector<FileMark> files;
     bool operator==(const SetOrigin&) const = default;
 };
 
@@ -33,10 +34,8 @@ int16_t gResult = kColorOk;
 SetOrigin DescribeOrigin(const ColorProfileChoice& choice) {
     SetOrigin origin{choice, {}};
     for (const std::string* path : {&choice.reflective, &choice.transparent, &choice.working,
-                                    &choice.grey, &choice.output, &choice.proof}) {
-        const auto status = GetFileStatus(*path);
-        origin.fileTimes.push_back(status ? status->modified : 0);
-    }
+                                    &choice.grey, &choice.output, &choice.proof})
+        origin.files.push_back(GetFileMark(*path));
     return origin;
 }
 

@@ -7,6 +7,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
@@ -132,7 +133,7 @@ std::shared_ptr<const DeviceCalibration> ReadItpFile(const std::string& path, bo
 
 std::shared_ptr<const DeviceCalibration> GetDeviceCalibration(const GeneralSettings& settings) {
     static std::string lastPath;
-    static int64_t lastTime = 0;
+    static FileMark lastFile;
     static bool lastLimit = false;
     static std::shared_ptr<const DeviceCalibration> calibration;
     const std::string name = LoadText(settings.cmsIndividualProfile);
@@ -147,12 +148,12 @@ std::shared_ptr<const DeviceCalibration> GetDeviceCalibration(const GeneralSetti
     }
     if (!status || !status->isRegularFile) return nullptr;
     const bool limitsSlope = settings.specialLimitGammaslope != 0;
-    if (path != lastPath || status->modified != lastTime || limitsSlope != lastLimit) {
+    if (path != lastPath || MarkOf(*status) != lastFile || limitsSlope != lastLimit) {
         calibration = ReadItpFile(path, limitsSlope);
         SetGreyCalibration(calibration ? calibration->greys
                                        : std::array<std::vector<GreyCalibrationPoint>, 3>());
         lastPath = calibration ? path : "";  // it may be read at the next try
-        lastTime = status->modified;
+        lastFile = MarkOf(*status);
         lastLimit = limitsSlope;
     }
     return calibration;

@@ -2,6 +2,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_folders.h"
@@ -22,11 +23,6 @@ std::string FindProofProfile(const std::string& folder, const std::string& name)
     return FindProfilePath(name, {kOutputClass, kCmykSpace});
 }
 
-int64_t TimeOfFolder(const std::string& folder) {
-    const auto status = GetFileStatus(folder);
-    return status ? status->modified : 0;
-}
-
 }  // namespace
 
 std::string GetProofProfileFolder() {
@@ -37,17 +33,17 @@ std::string GetProofProfileFolder() {
 std::string GetProofProfilePath(const GeneralSettings& settings) {
     static std::string lastName;
     static std::string lastPath;
-    static int64_t lastTime = 0;
+    static FileMark lastFolder;
     const std::string name = LoadText(settings.cmsPlugPlayCMYK);
     const std::string folder = GetProofProfileFolder();
     if (!IsPlainFileName(name) || folder.empty()) return {};
-    const int64_t time = TimeOfFolder(folder);
+    const FileMark mark = GetFileMark(folder);
     const bool isKnown =
-        name == lastName && time == lastTime && (lastPath.empty() || GetFileStatus(lastPath));
+        name == lastName && mark == lastFolder && (lastPath.empty() || GetFileStatus(lastPath));
     if (!isKnown) {
         lastPath = FindProofProfile(folder, name);
         lastName = name;
-        lastTime = time;
+        lastFolder = mark;
     }
     return lastPath;
 }

@@ -5,6 +5,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/lab_converter.h"
 #include "engine/color/pixel_layout.h"
@@ -188,7 +189,7 @@ std::shared_ptr<const ProofTables> ProofTables::FromFile(const std::string& path
 std::shared_ptr<const ProofTables> GetProofTables(const GeneralSettings& settings) {
     struct Origin {
         std::string path;
-        int64_t modified = 0;
+        FileMark file;
         int32_t intent = 0;
         bool operator==(const Origin&) const = default;
     };
@@ -196,7 +197,7 @@ std::shared_ptr<const ProofTables> GetProofTables(const GeneralSettings& setting
     static std::shared_ptr<const ProofTables> tables;
     Origin origin{.path = GetProofProfilePath(settings), .intent = settings.cmsRenderingIntent};
     if (origin.path.empty()) return nullptr;
-    if (const auto status = GetFileStatus(origin.path)) origin.modified = status->modified;
+    origin.file = GetFileMark(origin.path);
     if (origin == last) return tables;
     tables = HasFileExtension(origin.path, "ast")
                  ? ProofTables::FromFile(origin.path)

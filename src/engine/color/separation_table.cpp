@@ -6,6 +6,7 @@
 
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/files.h"
@@ -148,17 +149,17 @@ template void SeparationTable::Separate(const Rows<const uint16_t>&, const Rows<
 
 std::shared_ptr<const SeparationTable> GetSeparationTable(const GeneralSettings& settings) {
     static std::string lastPath;
-    static int64_t lastTime = 0;
+    static FileMark lastFile;
     static std::shared_ptr<const SeparationTable> table;
     const std::string name = LoadText(settings.cmsCMYKTab);
     if (!IsPlainFileName(name)) return nullptr;
     const std::string path = GetSeparationFolder() + name;
-    const auto status = GetFileStatus(path);
-    if (!status) return nullptr;
-    if (path != lastPath || status->modified != lastTime) {
+    const FileMark file = GetFileMark(path);
+    if (file == FileMark()) return nullptr;
+    if (path != lastPath || file != lastFile) {
         table = SeparationTable::Load(path);
         lastPath = table ? path : "";  // it may be read at the next try
-        lastTime = status->modified;
+        lastFile = file;
     }
     return table;
 }

@@ -22,9 +22,9 @@ struct SortKey {
 SortKey MakeSortKey(const ListedFile& file, FileOrder order) {
     switch (order) {
         case FileOrder::kSize:
-            return {-file.size, {}, {}};
+            return {-file.mark.size, {}, {}};
         case FileOrder::kTime:
-            return {-file.modified, {}, {}};
+            return {-file.mark.modified, {}, {}};
         case FileOrder::kExtension: {
             const PathPieces pieces = SplitPath(file.name);
             return {0, MakeNameKey(pieces.extension), MakeNameKey(pieces.name)};
@@ -55,9 +55,7 @@ std::vector<ListedFile> ListSupportedFiles(const std::string& folder, size_t mos
     std::vector<ListedFile> files;
     for (const FolderEntry& entry : ListFolder(folder)) {
         if (files.size() == most) break;
-        if (IsPicture(folder, entry)) {
-            files.push_back({entry.name, entry.status.modified, entry.status.size});
-        }
+        if (IsPicture(folder, entry)) files.push_back({entry.name, MarkOf(entry.status)});
     }
     SortFileList(files, FileOrder::kName);
     return files;

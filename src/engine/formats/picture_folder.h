@@ -6,14 +6,14 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "platform/base/files.h"
 
 namespace qm {
 
 struct ListedFile {
     std::string name;
-    int64_t modified = 0;  // nanoseconds since 1970
-    int64_t size = 0;
+    FileMark mark;
 };
 
 // Whether the entry of a folder listing is a picture that the program can open. Files whose name

@@ -529,15 +529,11 @@ namespace {
 // A search asks for one picture after the other of the same folder.
 struct AlbumComments {
     std::string path;
-    FileStatus status;
+    FileMark file;
     std::map<std::string, std::string> comments;
 };
 std::mutex gCommentsLock;
 AlbumComments gComments;
-
-bool IsSameFile(const FileStatus& a, const FileStatus& b) {
-    return a.modified == b.modified && a.size == b.size && a.inode == b.inode;
-}
 
 }  // namespace
 
@@ -545,11 +541,12 @@ std::string GetImageCaption(const std::string& path) {
     const std::string album = SplitPath(path).folder + std::string(kAlbumFileName);
     const std::optional<FileStatus> status = GetFileStatus(album);
     if (!status || !status->isRegularFile) return {};
+    const FileMark file{status->size, status->modified, status->inode};
     const std::scoped_lock lock(gCommentsLock);
-    if (gComments.path != album || !IsSameFile(gComments.status, *status)) {
+    if (gComments.path != album || gComments.file != file) {
         std::vector<AlbumEntry> entries = ReadAlbumEntries(album);
         // It may have none, or can't be read now. Then it is asked again.
-        gComments = {album, entries.empty() ? FileStatus() : *status, {}};
+        gComments = {album, entries.empty() ? FileMark() : file, {}};
         for (AlbumEntry& entry : entries) {
             gComments.comments.try_emplace(std::move(entry.path), std::move(entry.comment));
         }

@@ -12,6 +12,7 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/formats/jpeg_codec.h"
@@ -170,12 +171,10 @@ LoadedThumbnail FetchThumbnail(const std::string& path, int side, ThumbnailPass 
         // Without a small picture in the file it has to be read whole, and once is enough.
     }
     const auto read = [&] { return GetThumbnailForFile(path, {kFullSide, kFullSide}); };
-    const std::optional<FileStatus> before = GetFileStatus(path);
+    const FileMark before = GetFileMark(path);
     FileThumbnail full = read();
     // Turned or written anew meanwhile, it isn't what the cache would say of the file.
-    const std::optional<FileStatus> now = GetFileStatus(path);
-    const bool isSame = before && now && before->inode == now->inode && before->size == now->size &&
-                        before->modified == now->modified;
+    const bool isSame = GetFileMark(path) == before;
     if (!isSame) full = read();
     if (isSame && full.picture) StoreThumbnail(path, full);
     LoadedThumbnail loaded = ToLoaded(std::move(full), side);

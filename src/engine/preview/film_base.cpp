@@ -83,8 +83,6 @@ struct WholePicture {
     PreviewGeometry geometry;
 };
 
-FileMark OpenFileMark() { return {gCurrentImage.fileSize, gCurrentImage.modified}; }
-
 // Of the picture with this path and file, developed like this.
 struct MeasuredPicture {
     std::string path;
@@ -96,7 +94,7 @@ struct MeasuredPicture {
     // For frames that a zoomed preview shows in part; null until one has to be measured.
     std::shared_ptr<const WholePicture> whole;
 
-    bool IsOpen() const { return path == gCurrentImage.path && file == OpenFileMark(); }
+    bool IsOpen() const { return path == gCurrentImage.path && file == gCurrentImage.file; }
 };
 MeasuredPicture gMeasured;
 const SessionValue kMeasuredValue(gMeasured);
@@ -107,7 +105,7 @@ std::set<std::array<uint8_t, 8>> gMeasuredPairs;
 void ForgetOtherPictures() {
     const RawDevelopSettings& development = gRawDevelopEngine.settings;
     if (gMeasured.IsOpen() && gMeasured.development == development) return;
-    gMeasured = {gCurrentImage.path, OpenFileMark(), development, {}, {}, {}, {}};
+    gMeasured = {gCurrentImage.path, gCurrentImage.file, development, {}, {}, {}, {}};
 }
 
 template <class Value>

@@ -110,22 +110,20 @@ bool IsInsideImage(const DoubleRect& area) {
 // The file stands at the first row afterwards.
 std::optional<Header> ReadPreviewFileHeader(const FileHandle& file, PreviewFile kind) {
     const std::optional<FileStatus> status = GetFileStatus(file);
-    const std::optional<FileStatus> picture = GetFileStatus(gCurrentImage.path);
-    // A file can change twice within the second that the header knows.
-    if (!status || !picture || status->modified != picture->modified) return std::nullopt;
     const std::optional<Header> header = ReadForm(file, kind);
-    if (!header || header->stamp != MakeTimeStamp(picture->modified)) return std::nullopt;
+    if (!status || !header || header->stamp != MakeTimeStamp(status->modified)) return std::nullopt;
     if (header->width < 1 || header->height < 1 || header->width > kLargestSide ||
         header->height > kLargestSide || !IsInsideImage(header->area)) {
         return std::nullopt;
     }
     const int64_t start = lseek(file.Descriptor(), 0, SEEK_CUR);
     const int64_t bytes = int64_t{header->width} * header->height * (header->isDeep ? 6 : 4);
-    // Behind the pixels stands the size of the picture's file, since some programs turn a picture
-    // and keep its time.
-    int64_t size = 0;
+    // The time of the picture's file is that of this one, too, since the header knows only the
+    // second. Its size stands behind the pixels.
+    FileMark picture{0, status->modified};
     const bool isOfThisFile =
-        start >= 0 && ReadFileAt(file, &size, sizeof(size), start + bytes) && size == picture->size;
+        start >= 0 && ReadFileAt(file, &picture.size, sizeof(picture.size), start + bytes) &&
+        picture == GetFileMark(gCurrentImage.path);
     return isOfThisFile ? header : std::nullopt;
 }
 
@@ -162,7 +160,7 @@ bool WritePixels(const FileHandle& file, const PreviewPicture& picture, const Fi
 bool SavePreviewToTempFile(PreviewFile kind, const PreviewPicture& picture) {
     const std::string path = FindPath(kind);
     // The file may have changed since it was opened.
-    const std::optional<FileTimeStamp> stamp = MakeTimeStamp(gCurrentImage.modified);
+    const std::optional<FileTimeStamp> stamp = MakeTimeStamp(gCurrentImage.file.modified);
     if (path.empty() || !picture) return false;
     const FileHandle file = OpenFileExclusively(path, FileAccess::CreateEmpty);
     if (!file) return false;
@@ -170,8 +168,8 @@ bool SavePreviewToTempFile(PreviewFile kind, const PreviewPicture& picture) {
     const bool isWritten = stamp && fits &&
                            (picture.IsDeep() ? WriteDeep(file, picture, *stamp)
                                              : WritePixels(file, picture, *stamp, kind)) &&
-                           WriteFileBytes(file, &gCurrentImage.fileSize, sizeof(int64_t)) &&
-                           SetFileModifiedTime(path, gCurrentImage.modified);
+                           WriteFileBytes(file, &gCurrentImage.file.size, sizeof(int64_t)) &&
+                           SetFileModifiedTime(path, gCurrentImage.file.modified);
     if (!isWritten) unlink(path.c_str());
     return isWritten;
 }

@@ -163,10 +163,9 @@ bool SoftProofSettings::PrinterProfileExists() const {
 SoftProofSettings::Origin SoftProofSettings::CurrentOrigin() const {
     const std::string name = LoadText(m_choices.referenceProfile);
     const std::string path = IsPlainFileName(name) ? GetProofFolder() + name : std::string();
-    const auto status = GetFileStatus(path);
     return {m_source,
             path,
-            status ? status->modified : 0,
+            GetFileMark(path),
             m_printer,
             {m_choices.referenceIntent, m_choices.printerIntent, m_choices.paperIntent}};
 }

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/color/color_profile.h"
 #include "engine/color/icm_transform.h"
 #include "engine/image/rows.h"
@@ -104,7 +105,7 @@ class SoftProofSettings {
     struct Origin {
         ColorProfile source;
         std::string reference;
-        int64_t referenceTime = 0;  // another file of the same name is another profile
+        FileMark referenceFile;  // another file of the same name is another profile
         std::string printer;
         int32_t intents[3] = {};
         bool operator==(const Origin&) const = default;

@@ -23,7 +23,7 @@ struct FrameTones {
 // Of the picture as it was before the last switch.
 struct FilmTones {
     std::string picture;
-    int64_t modified = 0;
+    FileMark file;
     bool isNegative = false;
     std::vector<FrameTones> frames;
 };
@@ -34,11 +34,11 @@ const SessionValue kFormerTonesValue(gFormerTones, WhileLent::kNew);
 
 bool SwitchTonesOfFilm() {
     const bool isNegative = gGeneralSettings.internalNegative != 0;
-    FilmTones left{gCurrentImage.path, gCurrentImage.modified, !isNegative, {}};
+    FilmTones left{gCurrentImage.path, gCurrentImage.file, !isNegative, {}};
     for (const FrameSettings& frame : gFrameList)
         left.frames.push_back({frame.frameRect, frame.toneBlocks});
     const FilmTones former = std::exchange(gFormerTones, std::move(left));
-    if (former.picture != gCurrentImage.path || former.modified != gCurrentImage.modified ||
+    if (former.picture != gCurrentImage.path || former.file != gCurrentImage.file ||
         former.isNegative != isNegative) {
         return false;
     }

@@ -117,8 +117,7 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return ExplainUnopenedFile(path);
     CurrentImage found;
-    found.modified = status->modified;
-    found.fileSize = status->size;
+    found.file = MarkOf(*status);
     std::error_code error;
     found.path = std::filesystem::absolute(path, error).lexically_normal().string();
     if (error) found.path = path;
@@ -198,11 +197,7 @@ void FollowRenamedFiles(const std::vector<RenamedFile>& renamed) {
     TheSessionView().SettingsChanged();  // titles name the picture
 }
 
-bool IsCurrentImageChanged() {
-    const std::optional<FileStatus> status = GetFileStatus(gCurrentImage.path);
-    return status &&
-           (status->modified != gCurrentImage.modified || status->size != gCurrentImage.fileSize);
-}
+bool IsCurrentImageChanged() { return HasFileChanged(gCurrentImage.path, gCurrentImage.file); }
 
 void ShowImageError(const std::string& path, ImageError error) {
     if (error == kReadFailed) return;  // the person has stopped it

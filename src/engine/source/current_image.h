@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "engine/base/files/file_moves.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
 #include "engine/image/image_info.h"
@@ -24,9 +25,7 @@ namespace qm {
 
 struct CurrentImage {
     std::string path;  // absolute; empty before the first image
-    // When the file was changed last, as `FileStatus` has it, at the time it was opened.
-    int64_t modified = 0;
-    int64_t fileSize = 0;  // bytes, then; some programs turn a picture and keep its time
+    FileMark file;     // as it was when it was opened
     // Resolutions are between 1 and 32767 also when the file has none.
     ImageFileInfo info;
     // The small picture that the file holds beside the full one and that may stand in for it.

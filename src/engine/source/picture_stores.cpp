@@ -16,6 +16,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/renamed_paths.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/stored_work.h"
@@ -47,7 +48,7 @@ std::optional<std::string> NameOfStoreFile(const std::string& file) {
 // read counts as long as the file is the same one.
 std::vector<KnownStore> ReadStores() {
     struct Known {
-        FileStatus file;
+        FileMark file;
         KnownStore store;
     };
     static std::map<std::string, Known> read;
@@ -59,12 +60,12 @@ std::vector<KnownStore> ReadStores() {
         const std::optional<std::string> name = NameOfStoreFile(file);
         if (!name || status.size == 0) continue;  // a full disk leaves empty ones
         Known& known = read[file];
-        if (known.file.inode != status.inode || known.file.modified != status.modified ||
-            known.file.size != status.size) {
+        const FileMark mark{status.size, status.modified, status.inode};
+        if (known.file != mark) {
             ResourceFile store;
             const bool isRead = store.OpenReadOnly(folder + file);
             known = {
-                isRead ? status : FileStatus(),
+                isRead ? mark : FileMark(),
                 {*name, LoadPictureIdentity(store), !isRead || HoldsWork(store), status.modified}};
             PictureIdentity& picture = known.store.picture;
             if (picture.path.empty() && picture.sample == 0) picture.path = *name;

@@ -169,8 +169,7 @@ void AlbumGrid::SortAndArrange(FileOrder order) {
     std::unordered_multimap<std::string, size_t> places;
     for (size_t n = 0; n < Pictures().size(); ++n) {
         const std::string& path = Pictures()[n].path;
-        const std::optional<FileStatus> status = GetFileStatus(path);
-        files.push_back({path, status ? status->modified : 0, status ? status->size : 0});
+        files.push_back({path, GetFileMark(path)});
         places.emplace(path, n);
     }
     SortFileList(files, order);

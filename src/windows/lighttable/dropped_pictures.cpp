@@ -41,8 +41,7 @@ std::vector<DroppedPicture> ListDropped(const std::vector<ListedPicture>& droppe
         added.listed = picture;
         added.file = links.Follow(picture.path, file.status);
         added.comment = GetImageCaption(picture.path);
-        if (IsOnRemovableVolume(added.file))
-            added.cardFile = {file.status.size, file.status.modified};
+        if (IsOnRemovableVolume(added.file)) added.cardFile = MarkOf(file.status);
     };
     for (const ListedPicture& item : dropped) {
         const std::optional<FileStatus> status = GetFileStatus(item.path);

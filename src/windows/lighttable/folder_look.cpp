@@ -5,26 +5,18 @@
 #include <limits>
 #include <utility>
 
-#include "platform/base/files.h"
-
 namespace qm {
 namespace {
 
 std::string WithSlash(const std::string& folder) { return folder == "/" ? folder : folder + "/"; }
 
-std::optional<int64_t> GetChangeTime(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    return status ? std::optional(status->modified) : std::nullopt;
-}
-
 // The folder's time stays when a program writes into a file that is there.
 std::optional<PictureListing> ListIfChanged(const std::string& folder,
                                             const PictureListing& before) {
     const auto isChanged = [&](const ListedFile& file) {
-        const std::optional<FileStatus> now = GetFileStatus(WithSlash(folder) + file.name);
-        return now && (now->modified != file.modified || now->size != file.size);
+        return HasFileChanged(WithSlash(folder) + file.name, file.mark);
     };
-    if (GetChangeTime(folder) == before.changeTime && std::ranges::none_of(before.files, isChanged))
+    if (GetFileMark(folder) == before.folder && std::ranges::none_of(before.files, isChanged))
         return std::nullopt;
     return ListPictures(folder);
 }
@@ -33,8 +25,8 @@ std::optional<PictureListing> ListIfChanged(const std::string& folder,
 
 PictureListing ListPictures(const std::string& folder) {
     if (folder.empty()) return {};
-    const std::optional<int64_t> changeTime = GetChangeTime(folder);
-    return {changeTime, ListSupportedFiles(WithSlash(folder), std::numeric_limits<size_t>::max())};
+    const FileMark mark = GetFileMark(folder);
+    return {mark, ListSupportedFiles(WithSlash(folder), std::numeric_limits<size_t>::max())};
 }
 
 void FolderLook::Begin(const std::string& folder, PictureListing seen) {

@@ -14,7 +14,7 @@ namespace qm {
 
 // Folders are given without a closing "/".
 struct PictureListing {
-    std::optional<int64_t> changeTime;  // of the folder
+    FileMark folder;
     std::vector<ListedFile> files;
 };
 PictureListing ListPictures(const std::string& folder);

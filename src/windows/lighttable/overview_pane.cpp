@@ -51,21 +51,16 @@ void OverviewPane::LoadFolder(bool reset) {
 }
 
 void OverviewPane::ShowListing(PictureListing listing, bool reset) {
-    m_changeTime = listing.changeTime;
+    m_folderMark = listing.folder;
     std::vector<ListedFile> files = std::move(listing.files);
     SortFileList(files, m_order);
 
     std::unordered_map<std::string, size_t> old;
     for (size_t n = 0; n < m_files.size(); ++n) old.emplace(Pictures()[n].path, n);
-    const auto isUnchanged = [this](const ListedFile& file, size_t n) {
-        return m_files[n].modified == file.modified && m_files[n].size == file.size;
-    };
     // On another memory card the same names are other pictures, which nobody has selected.
     const auto isAsBefore = [&](const ListedFile& file) {
         const auto found = old.find(PathOf(file));
-        if (found == old.end()) return false;
-        const ListedFile& before = m_files[found->second];
-        return MayBeSameFile({before.size, before.modified}, {file.size, file.modified});
+        return found != old.end() && MayBeSameFile(m_files[found->second].mark, file.mark);
     };
     const bool isSameDisk =
         std::ranges::any_of(files, isAsBefore) || !IsOnRemovableVolume(m_folder);
@@ -76,7 +71,7 @@ void OverviewPane::ShowListing(PictureListing listing, bool reset) {
         PictureItem picture = MakePicture(file);
         if (const auto found = old.find(picture.path); found != old.end()) {
             PictureItem& before = MutablePictures()[found->second];
-            const bool isChanged = !isUnchanged(file, found->second);
+            const bool isChanged = m_files[found->second].mark != file.mark;
             if (isChanged && Callbacks().fileChanged) Callbacks().fileChanged(picture.path);
             if (!isChanged) {
                 before.hasConvertedCopy = picture.hasConvertedCopy;
@@ -104,7 +99,7 @@ void OverviewPane::ShowListing(PictureListing listing, bool reset) {
 void OverviewPane::FollowFolder() {
     if (m_look.IsBusy()) return;
     if (std::optional<PictureListing> now = m_look.Take()) ShowListing(std::move(*now), false);
-    PictureListing seen{m_changeTime, {}};
+    PictureListing seen{m_folderMark, {}};
     const RECT view = ViewInContent();
     for (size_t n = 0; n < m_files.size(); ++n) {
         if (DoRectsMeet(Pictures()[n].cellRect, view)) seen.files.push_back(m_files[n]);

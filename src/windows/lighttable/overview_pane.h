@@ -45,7 +45,7 @@ class OverviewPane : public PictureView {
 
     TurnReader m_readTurns;
     std::string m_folder;
-    std::optional<int64_t> m_changeTime;  // of the folder, when it was listed
+    FileMark m_folderMark;  // when it was listed
     FileOrder m_order = FileOrder::kName;
     std::vector<ListedFile> m_files;  // in the order of the pictures
     FolderLook m_look;

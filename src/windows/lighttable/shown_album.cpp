@@ -19,9 +19,9 @@ bool ShownAlbum::Open(const std::string& name) {
     if (!Is(name)) {
         m_look.Outdate();
         const PictureListing now = ListPictures(RemovePathFileName(album->Folder()));
-        m_folderTime = now.changeTime;
+        m_folderMark = now.folder;
         m_files.clear();
-        for (const ListedFile& file : now.files) m_files[file.name] = {file.size, file.modified};
+        for (const ListedFile& file : now.files) m_files[file.name] = file.mark;
     }
     if (album->SyncWithFolder()) album->Save();
     m_album = std::move(album);
@@ -53,13 +53,13 @@ bool ShownAlbum::FollowFolder() {
     // An album may have thousands out of view.
     constexpr int kLooksForAll = 30;
     const bool looksAtAll = ++m_looks % kLooksForAll == 0;
-    PictureListing seen{m_folderTime, {}};
+    PictureListing seen{m_folderMark, {}};
     const RECT view = m_grid.ViewInContent();
     for (const PictureItem& picture : m_grid.Pictures()) {
         if (!looksAtAll && !DoRectsMeet(picture.cellRect, view)) continue;
         const auto file = m_files.find(ExtractPathFileName(picture.path));
         if (file == m_files.end()) continue;
-        seen.files.push_back({file->first, file->second.modified, file->second.size});
+        seen.files.push_back({file->first, file->second});
     }
     m_look.Begin(RemovePathFileName(Folder()), std::move(seen));
     return isChanged;
@@ -72,14 +72,13 @@ bool ShownAlbum::FollowAllFiles() {
 }
 
 bool ShownAlbum::TakeListing(const PictureListing& now) {
-    m_folderTime = now.changeTime;
+    m_folderMark = now.folder;
     bool isChanged = false, areOthers = false;
     for (const ListedFile& file : now.files) {
         const std::string path = Folder() + file.name;
-        const FileMark mark{file.size, file.modified};
-        FileMark& before = m_files.try_emplace(file.name, mark).first->second;
-        if (before != mark) {
-            before = mark;
+        FileMark& before = m_files.try_emplace(file.name, file.mark).first->second;
+        if (before != file.mark) {
+            before = file.mark;
             m_grid.FileChanged(path);
             isChanged = true;
         }

@@ -70,7 +70,7 @@ class ShownAlbum {
 
     FolderLook m_look;
     int m_looks = 0;
-    std::optional<int64_t> m_folderTime;                // when its folder was listed
+    FileMark m_folderMark;                              // when it was listed
     std::unordered_map<std::string, FileMark> m_files;  // by name, as the grid shows them
 };
 

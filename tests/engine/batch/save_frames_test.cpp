@@ -294,8 +294,8 @@ TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
     constexpr int64_t kLeft = 300'000;  // of 540,000 bytes
     std::filesystem::resize_file(File("picture.tif"), kLeft);
     // It was so already when it was opened, which looks at its head only.
-    WritableCurrentImage().fileSize = kLeft;
-    SetFileModifiedTime(File("picture.tif"), gCurrentImage.modified);
+    WritableCurrentImage().file.size = kLeft;
+    SetFileModifiedTime(File("picture.tif"), gCurrentImage.file.modified);
     EXPECT_EQ(SaveImage().failures, 1);
     ASSERT_EQ(m_alerts.texts.size(), 1);
     EXPECT_TRUE(m_alerts.texts[0].starts_with("picture.tif\n")) << m_alerts.texts[0];

@@ -582,12 +582,12 @@ TEST_F(PreviewTest, RefusesDamagedCopies) {
             std::ofstream(copy, std::ios::binary)
                 .write(reinterpret_cast<const char*>(damaged.data()),
                        static_cast<std::streamsize>(damaged.size()));
-            SetFileModifiedTime(copy, gCurrentImage.modified);
+            SetFileModifiedTime(copy, gCurrentImage.file.modified);
             const auto loaded = LoadPreviewFromTempFile(PreviewFile::kWhole);
             EXPECT_LE(loaded ? int64_t{loaded->Width()} * loaded->Height() : 0, 100 * 50) << i;
         }
         SaveFileAtomically(copy, std::span(sound).first(sound.size() - 1));
-        SetFileModifiedTime(copy, gCurrentImage.modified);
+        SetFileModifiedTime(copy, gCurrentImage.file.modified);
         EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
     }
 }
@@ -598,7 +598,7 @@ TEST_F(PreviewTest, KeepsCopiesForTheirPicturesAlone) {
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     EXPECT_TRUE(LoadPreviewFromTempFile(PreviewFile::kWhole));
     // Written again within the same second.
-    const int64_t time = gCurrentImage.modified;
+    const int64_t time = gCurrentImage.file.modified;
     test::WriteTiff(m_path, picture);
     SetFileModifiedTime(m_path, time % 1'000'000'000 == 0 ? time + 1 : time - 1);
     ASSERT_TRUE(SourceOpenImage(m_path, false));

@@ -11,6 +11,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/name_spelling.h"
 #include "engine/base/files/renamed_paths.h"
+#include "engine/base/files/seen_files.h"
 #include "platform/base/file_attributes.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
@@ -61,7 +62,7 @@ class NewFile {
 // Another program may still be writing it.
 bool HasChanged(const FileHandle& file, const FileStatus& before) {
     const std::optional<FileStatus> now = GetFileStatus(file);
-    return !now || now->size != before.size || now->modified != before.modified;
+    return !now || MarkOf(*now) != MarkOf(before);
 }
 
 // `write` takes one piece after the other and answers whether it is stored.
@@ -137,16 +138,14 @@ MoveResult MoveFile(const std::string& from, const std::string& to, const CopyPr
         case RenameResult::OtherFileSystem:
             break;
     }
-    const std::optional<FileStatus> before = GetFileStatus(from);
+    const FileMark before = GetFileMark(from);
     const MoveResult copied = CopyFile(from, to, progress);
     if (copied != MoveResult::Done) return copied;
     SyncFolder(SplitPath(to).folder);
     // Another program may have put a newer file in its place, which nobody has copied.
-    const std::optional<FileStatus> now = GetFileStatus(from);
-    const bool isSame =
-        before && (!now || (now->size == before->size && now->modified == before->modified));
+    const bool isChanged = HasFileChanged(from, before);
     // Where the source is gone already, this is the only copy.
-    if (isSame && (unlink(from.c_str()) == 0 || !GetFileStatus(from))) return MoveResult::Done;
+    if (!isChanged && (unlink(from.c_str()) == 0 || !GetFileStatus(from))) return MoveResult::Done;
     // A source that can't be deleted wasn't moved; two copies would surprise the user.
     unlink(to.c_str());
     return MoveResult::Failed;

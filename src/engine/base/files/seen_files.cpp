@@ -7,9 +7,15 @@
 
 namespace qm {
 
+FileMark MarkOf(const FileStatus& status) { return {status.size, status.modified}; }
+
 FileMark GetFileMark(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    return status ? FileMark{status->size, status->modified} : FileMark();
+    return MarkOf(GetFileStatus(path).value_or(FileStatus()));
+}
+
+bool HasFileChanged(const std::string& path, const FileMark& before) {
+    const std::optional<FileStatus> now = GetFileStatus(path);
+    return now && MarkOf(*now) != before;
 }
 
 bool MayBeSameFile(const FileMark& before, const FileMark& now) {
@@ -22,18 +28,17 @@ bool MayBeSameFile(const FileMark& before, const FileMark& now) {
 
 bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark) {
     const std::optional<FileStatus> status = GetFileStatus(path);
-    return status && (!mark || MayBeSameFile(*mark, {status->size, status->modified}));
+    return status && (!mark || MayBeSameFile(*mark, MarkOf(*status)));
 }
 
 std::vector<SeenFiles::File> SeenFiles::Look(const std::string& path) {
     const std::optional<FileStatus> status = GetFileStatus(path);
     if (!status) return {};
-    if (!status->isFolder) return {{path, {status->size, status->modified}}};
+    if (!status->isFolder) return {{path, MarkOf(*status)}};
     if (status->isLink) return {{path, {}}};
     std::vector<File> files;
     WalkFolder(path + "/", 0, [&](const std::string& folder, const FolderEntry& entry) {
-        if (!entry.status.isFolder)
-            files.push_back({folder + entry.name, {entry.status.size, entry.status.modified}});
+        if (!entry.status.isFolder) files.push_back({folder + entry.name, MarkOf(entry.status)});
         return Walk::Continue;
     });
     return files;

@@ -1,5 +1,6 @@
-// Files and folders as they were when a person saw them. Memory cards and disks come and go while a
-// question or a dialog is open, and another card has other files of the same names.
+// Whether files and folders are still as they were. Other programs write to them, and memory cards
+// and disks come and go while a question or a dialog is open: another card has other files of the
+// same names.
 #pragma once
 
 #include <cstdint>
@@ -10,14 +11,22 @@
 
 namespace qm {
 
+struct FileStatus;
+
 // What tells a file from another one that gets its path.
 struct FileMark {
-    int64_t size = 0;      // bytes
+    int64_t size = 0;      // bytes; some programs turn a picture and keep its time
     int64_t modified = 0;  // nanoseconds since 1970
+    // Only for the program's own files, which it may write twice within one tick of the clock.
+    // Memory cards number theirs anew when they are plugged in again.
+    uint64_t inode = 0;
     bool operator==(const FileMark&) const = default;
 };
+FileMark MarkOf(const FileStatus& status);
 // Zeros without a file.
 FileMark GetFileMark(const std::string& path);
+// Whether another file is there, or it was written to. Not as long as none answers.
+bool HasFileChanged(const std::string& path, const FileMark& before);
 // Whether two marks at one path may be those of one photograph, which somebody has turned
 // meanwhile.
 bool MayBeSameFile(const FileMark& before, const FileMark& now);

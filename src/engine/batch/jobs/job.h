@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/batch/jobs/job_file.h"
-#include "platform/base/files.h"
 
 namespace qm {
 
@@ -21,7 +21,7 @@ struct Job {
     std::vector<JobEntry> entries;
     bool isSaved = false;  // there is a file of this name
     bool isModified = false;
-    FileStatus file;  // as it was when it was last read or written
+    FileMark file;  // as it was when it was last read or written
 };
 extern std::optional<Job> gJob;
 

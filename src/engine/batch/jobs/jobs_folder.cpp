@@ -130,7 +130,7 @@ void ChangeSavedJob(const std::string& name, const ChangeEntries& change) {
     const bool isOpen = gJob && gJob->isSaved && gJob->name == name && !HasNewerFile(*gJob);
     if (!SaveFileAtomically(path, EncodeJob(*job)))
         GetErrorLog().WriteErrorLog("JobsFolder ChangeSavedJob failed: " + path);
-    if (isOpen) gJob->file = GetFileStatus(path).value_or(FileStatus{});
+    if (isOpen) gJob->file = GetFileMark(path);
 }
 
 void ChangeAllJobs(const ChangeEntries& change) {
@@ -239,14 +239,12 @@ bool SaveJob(Job& job, const std::string& name) {
     job.name = name;
     job.isSaved = true;
     job.isModified = false;
-    job.file = GetFileStatus(FindJobFile(name)).value_or(FileStatus{});
+    job.file = GetFileMark(FindJobFile(name));
     return true;
 }
 
 bool HasNewerFile(const Job& job) {
-    const std::optional<FileStatus> now =
-        job.isSaved ? GetFileStatus(FindJobFile(job.name)) : std::nullopt;
-    return now && (now->inode != job.file.inode || now->modified != job.file.modified);
+    return job.isSaved && HasFileChanged(FindJobFile(job.name), job.file);
 }
 
 bool DeleteJob(const std::string& name) {
@@ -307,7 +305,7 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
 }
 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
-    const std::optional<FileStatus> status = GetFileStatus(FindJobFile(name));
+    const FileMark file = GetFileMark(FindJobFile(name));
     const auto bytes = ReadWholeFile(FindJobFile(name));
     std::optional<StoredJob> stored;
     if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()});
@@ -315,7 +313,7 @@ std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
         GetErrorLog().WriteErrorLog("JobsFolder OpenJob failed: " + name);
         return std::nullopt;
     }
-    Job job{name, stored->source, stored->output, {}, true, false, status.value_or(FileStatus{})};
+    Job job{name, stored->source, stored->output, {}, true, false, file};
     PictureFinder finder(ask);
     for (JobEntry& entry : stored->entries) {
         if (finder.Find(entry, job.isModified)) job.entries.push_back(std::move(entry));
