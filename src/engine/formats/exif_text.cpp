@@ -7,6 +7,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/text/number_text.h"
+#include "engine/base/text/text_cut.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -231,11 +232,8 @@ std::string FormatTagValue(const TagValue& value, TagTextStyle style, int decima
         case kTiffUndefined:
             return style == TagTextStyle::kCharacters ? CharactersText(data)
                                                       : NumbersText<uint8_t>(data);
-        case kTiffAscii: {
-            const auto end = std::find(data.begin(), data.end(), 0);
-            const auto length = std::min<ptrdiff_t>(end - data.begin(), kMaxTextLength);
-            return {data.begin(), data.begin() + length};
-        }
+        case kTiffAscii:
+            return CutText(std::string(data.begin(), std::ranges::find(data, 0)), kMaxTextLength);
         case kTiffShort:
             return NumbersText<uint16_t>(data);
         case kTiffLong:

@@ -66,6 +66,11 @@ TEST(ExifText, EndsBeforeTheTextGrowsTooLong) {
     const std::string text = FormatTagValue(value, TagTextStyle::kPlain);
     EXPECT_EQ(text.size(), 255u);
     EXPECT_TRUE(text.ends_with(",255"));
+    // Never inside of a character.
+    std::string words;
+    while (words.size() < 300) words += "ü";
+    EXPECT_EQ(FormatTagValue({kTiffAscii, {words.begin(), words.end()}}, TagTextStyle::kPlain),
+              words.substr(0, 254));
 }
 
 }  // namespace

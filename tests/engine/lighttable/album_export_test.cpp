@@ -120,6 +120,9 @@ TEST_F(PictureSearch, LooksAtNamesAndComments) {
     EXPECT_EQ(Find({TextTest::kBeginsWith, "SEA"}), (Names{"Seagull.TIF", "sea.jpg"}));
     EXPECT_EQ(Find({TextTest::kIsNot, "sea.jpg"}), (Names{"a sea.jpg", "Seagull.TIF"}));
     EXPECT_EQ(Find({.comment = "waves"}), Names{"sea.jpg"});
+    // Old archives hold names that are no UTF-8.
+    Write(Temp().File("base/M\xFCnchen.jpg"), "x");
+    EXPECT_EQ(Find({TextTest::kContains, "nchen"}), Names{"M\xFCnchen.jpg"});
     // Pictures without a comment pass no test of it.
     EXPECT_EQ(Find({.commentTest = TextTest::kContainsNot, .comment = "boat"}), Names{"sea.jpg"});
 

@@ -2,6 +2,7 @@
 
 #include <langinfo.h>
 
+#include <algorithm>
 #include <clocale>
 #include <cwchar>
 #include <cwctype>
@@ -28,12 +29,14 @@ std::wstring FoldName(std::string_view text) {
     folded.reserve(text.size());
     for (size_t i = 0; i < text.size();) {
         const auto byte = static_cast<unsigned char>(text[i]);
-        const size_t length = byte < 0xC0 ? 1 : byte < 0xE0 ? 2 : byte < 0xF0 ? 3 : 4;
-        wchar_t character = byte;
-        if (length > 1 && i + length <= text.size()) {
-            character = byte & (0xFF >> (length + 1));
-            for (size_t k = 1; k < length; ++k) character = character << 6 | (text[i + k] & 0x3F);
-        }
+        size_t length = byte < 0xC0 ? 1 : byte < 0xE0 ? 2 : byte < 0xF0 ? 3 : 4;
+        const auto continues = [](char next) { return (next & 0xC0) == 0x80; };
+        if (i + length > text.size() ||
+            !std::ranges::all_of(text.substr(i + 1, length - 1), continues))
+            length = 1;
+        wchar_t character = length == 1 ? byte : byte & (0xFF >> (length + 1));
+        for (const char next : text.substr(i + 1, length - 1))
+            character = character << 6 | (next & 0x3F);
         if (character == 'I') character = 'i';  // in Turkish it has another small letter
         folded += static_cast<wchar_t>(towlower_l(static_cast<wint_t>(character), PersonsLocale()));
         i += length;
