@@ -16,6 +16,7 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_source.h"
 #include "engine/image/image_error.h"
+#include "engine/image/oriented_rows.h"
 #include "engine/image/progress.h"
 #include "engine/pipeline/final_image.h"
 #include "engine/proof/soft_proof.h"
@@ -131,7 +132,14 @@ class PrintColors {
     std::shared_ptr<const IcmTransform> m_transform;
 };
 
-// The separated picture beside the print.
+// By quarters; the page turns pictures by any angle.
+Orientation GetPageOrientation(const LayoutFrame& frame) {
+    const auto turns = std::lround(frame.angle / 90) % 4;
+    const bool isHalfTurned = turns >= 2;
+    return {frame.isMirroredH != isHalfTurned, frame.isMirroredV != isHalfTurned, turns % 2 != 0};
+}
+
+// The separated picture beside the print, as it stands there.
 std::string WriteInks(const LayoutFrame& frame, const PrintQuality& quality,
                       const Rows<const uint8_t>& inks) {
     const std::string path = EnsureUniqueFileName(
@@ -143,9 +151,9 @@ std::string WriteInks(const LayoutFrame& frame, const PrintQuality& quality,
     TiffDirectory tags;
     LoadFileTags(tags, frame.picturePath);
     tags.RemoveTag(kTagColorSpace);
-    return WriteSimpleTiffFile(path, inks, perInch, perInch, process.GetProfileBytes(), &tags)
-               ? path
-               : std::string();
+    const bool isWritten = WriteSimpleTiffFile(path, OrientedView(inks, GetPageOrientation(frame)),
+                                               perInch, perInch, process.GetProfileBytes(), &tags);
+    return isWritten ? path : std::string();
 }
 
 }  // namespace

@@ -323,13 +323,13 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     test::WriteTiff(frame.picturePath, grey);
     std::vector<std::string> greyInks;
     ReadPrintedQuarters(frame, quality, &greyInks);
-    // What the file says of its picture stays with the separated copy.
-    TiffDirectory tags, copiedTags;
-    tags.SetTagText(kTagModel, "Box camera");
-    std::vector<uint8_t> samples(size_t{300} * 200 * 3);
+    // What the file says of its picture stays with the separated copy, which stands upright.
+    test::TestPicture lying(300, 200, 3, 8);
+    lying.make = lying.model = "Box camera";
+    lying.orientation = 6;
     frame.picturePath = m_home.Folder().File("camera.tif");
-    ASSERT_TRUE(WriteSimpleTiffFile(frame.picturePath, InterleavedRows(samples.data(), 300, 200, 3),
-                                    300, 300, {}, &tags));
+    frame.angle = 90;
+    test::WriteTiff(frame.picturePath, lying);
     std::vector<std::string> cameraInks;
     ReadPrintedQuarters(frame, quality, &cameraInks);
     {
@@ -344,8 +344,11 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     }
     TheSoftProof().SetChoices(before);
     ASSERT_EQ(cameraInks.size(), 1u);
+    TiffDirectory copiedTags;
     EXPECT_EQ(LoadFileTags(copiedTags, cameraInks[0]), kTagsDone);
     EXPECT_TRUE(copiedTags.HasTag(kTagModel));
+    EXPECT_EQ(copiedTags.GetTagNumber(kTagOrientation), 1);
+    EXPECT_EQ(copiedTags.GetTagNumber(kTagImageWidth), 200);
     EXPECT_EQ(greyInks.size(), 1u);
     EXPECT_TRUE(IsNear(green, kGreen, 110)) << std::hex << green;
     EXPECT_FALSE(IsNear(green, kGreen, 3)) << std::hex << green;
