@@ -9,9 +9,10 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/formats/image_resources.h"
 #include "engine/formats/jpeg_library.h"
 #include "engine/formats/jpeg_markers.h"
-#include "engine/formats/tiff_file.h"
+#include "engine/formats/tiff_tags.h"
 #include "platform/base/file_attributes.h"
 #include "platform/base/files.h"
 
@@ -218,12 +219,12 @@ class Transformer {
     int m_maxV = 1;
 };
 
-void SetShort(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& ifd, uint16_t tag,
-              uint16_t value) {
-    const IfdEntry* entry = ifd.Find(tag);
-    if (!entry || entry->type != kTiffShort || entry->count != 1) return;
-    WriteField(block, static_cast<size_t>(tiff.Base() + entry->ValuePosition()), value,
-               tiff.Order());
+// Whatever type the number had.
+void NoteUpright(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& ifd) {
+    const IfdEntry* entry = ifd.Find(kTagOrientation);
+    if (entry)
+        std::ranges::copy(MakeUprightEntry(tiff.Order()),
+                          block.begin() + tiff.Base() + entry->position);
 }
 
 // The thumbnail takes the place of the old one, or goes when it doesn't fit there.
@@ -231,6 +232,7 @@ void ReorientThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd
                        JpegTransform transform) {
     const std::optional<Ifd> ifd = main.next != 0 ? tiff.ReadIfd(main.next) : std::nullopt;
     if (!ifd) return;
+    NoteUpright(block, tiff, *ifd);
     const auto offset = tiff.ReadNumber(*ifd, kTagJpegOffset);
     const auto length = tiff.ReadNumber(*ifd, kTagJpegLength);
     const IfdEntry* lengthEntry = ifd->Find(kTagJpegLength);
@@ -271,13 +273,36 @@ void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     const std::optional<TiffFile> tiff = TiffFile::Open(MakeMemorySource(block), kHead);
     const std::optional<Ifd> main = tiff ? tiff->ReadIfd(tiff->FirstIfd()) : std::nullopt;
     if (!main) return;
-    SetShort(block, *tiff, *main, kTagOrientation, 1);
+    NoteUpright(block, *tiff, *main);
     if (StepsOf(transform).swapAxes) SwapSides(block, *tiff, *main);
     ReorientThumbnail(block, *tiff, *main, transform);
 }
 
 bool BeginsWith(std::span<const uint8_t> data, std::string_view name) {
     return data.size() > name.size() && std::equal(name.begin(), name.end(), data.begin());
+}
+
+// A small picture among the image resources would lie as before, and nobody needs it.
+void RemoveThumbnails(std::vector<uint8_t>& segment) {
+    for (const int id : {kResourceOldThumbnail, kResourceThumbnail}) {
+        const auto found = FindImageResource(std::span(segment).subspan(kResourcesHead.size()), id);
+        if (!found) continue;
+        std::vector<uint8_t> record;
+        AppendImageResource(record, id, *found);
+        const auto place = std::ranges::search(segment, record);
+        segment.erase(place.begin(), place.end());
+    }
+}
+
+// Paths are drawn around something in the picture.
+bool HasPaths(const ByteSource& source) {
+    const std::vector<uint8_t> resources = ReadJpegHeader(source).resources;
+    if (!BeginsWith(resources, kResourcesHead)) return false;
+    const auto records = std::span(resources).subspan(kResourcesHead.size());
+    for (int id = kResourceFirstPath; id <= kResourceLastPath; ++id) {
+        if (FindImageResource(records, id)) return true;
+    }
+    return false;
 }
 
 // Some cameras put further pictures behind the first one and say in an index where they are.
@@ -357,7 +382,7 @@ std::optional<std::vector<uint8_t>> RotateJpegDataLossless(std::span<const uint8
 bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
     const std::shared_ptr<const ByteSource> source = OpenFileSource(path);
     const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!source || !status || IsReadOnly(path)) return false;
+    if (!source || !status || IsReadOnly(path) || HasPaths(*source)) return false;
     std::vector<uint8_t> file;
     Transformer transformer(
         source,
@@ -377,6 +402,8 @@ bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
                 continue;
             std::vector<uint8_t> data = source->ReadBlock(segment.position, segment.size);
             if (segment.marker == kJpegApp1 && BeginsWith(data, "Exif")) TurnExif(data, transform);
+            if (segment.marker == kJpegApp13 && BeginsWith(data, kResourcesHead))
+                RemoveThumbnails(data);
             if (!transformer.WriteMarker(segment.marker, data)) return false;
         }
         return true;

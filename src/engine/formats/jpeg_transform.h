@@ -26,8 +26,8 @@ JpegTransform JpegTransformOf(Orientation orientation);
 
 // Moves the pixels as they lie in the file and notes that the picture stands upright now: whoever
 // turns a picture that has an orientation tag joins both into one step. The file keeps its time and
-// what follows the picture. False, and the file as it was, on an error, when it is read-only, and
-// when pixels at an edge would be lost because they fill no whole block.
+// what follows the picture. False, and the file as it was, on an error, when it is read-only, when
+// pixels at an edge would be lost because they fill no whole block, and when it has clipping paths.
 bool RotateJpegLossless(const std::string& path, JpegTransform transform);
 // Without the markers of the source (profile, Exif, comments). Blocks at the edge that can't be
 // turned are trimmed, which is good enough for small pictures.

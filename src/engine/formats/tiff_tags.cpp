@@ -107,15 +107,20 @@ DescriptionBlocks TiffTags::GetDescriptionBlocks() const {
     return {bytes(kTagImageDescription), bytes(kTagIptc), bytes(kTagImageResources)};
 }
 
+std::vector<uint8_t> MakeUprightEntry(std::endian order) {
+    std::vector<uint8_t> bytes;
+    AppendField(bytes, uint16_t{kTagOrientation}, order);
+    AppendField(bytes, uint16_t{kTiffShort}, order);
+    AppendField(bytes, uint32_t{1}, order);
+    AppendField(bytes, uint16_t{1}, order);
+    AppendField(bytes, uint16_t{0}, order);
+    return bytes;
+}
+
 bool TiffTags::ResetOrientationTag(const std::string& path) const {
     const IfdEntry* entry = m_main.Find(kTagOrientation);
     if (!entry) return false;
-    std::vector<uint8_t> bytes;
-    AppendField(bytes, uint16_t{kTagOrientation}, m_file.Order());
-    AppendField(bytes, uint16_t{kTiffShort}, m_file.Order());
-    AppendField(bytes, uint32_t{1}, m_file.Order());
-    AppendField(bytes, uint16_t{1}, m_file.Order());
-    AppendField(bytes, uint16_t{0}, m_file.Order());
+    const std::vector<uint8_t> bytes = MakeUprightEntry(m_file.Order());
     const FileHandle file = OpenFile(path, FileAccess::ReadWrite);
     return file &&
            WriteFileBytesAt(file, bytes.data(), bytes.size(), m_file.Base() + entry->position);

@@ -41,6 +41,9 @@ class TiffTags {
     Ifd m_main;
 };
 
+// The entry of a directory that says "upright".
+std::vector<uint8_t> MakeUprightEntry(std::endian order);
+
 // The note that our own files have in place of a camera's, as the only tag; empty without one.
 TiffDirectory ReadOwnNote(const TiffTags& tags);
 // The gamma of the samples by this note; 0 when it doesn't tell.

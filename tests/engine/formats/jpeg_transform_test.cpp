@@ -11,6 +11,7 @@
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/formats/image_resources.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/jpeg_reader.h"
@@ -29,7 +30,8 @@ struct Picture {
     const uint8_t* At(int32_t x, int32_t y) const { return &samples[size_t(y * width + x) * 3]; }
 };
 
-std::vector<uint8_t> Encode(const Picture& picture, std::span<const uint8_t> exif = {}) {
+std::vector<uint8_t> Encode(const Picture& picture, std::span<const uint8_t> segment = {},
+                            uint8_t marker = kJpegApp1) {
     std::vector<uint8_t> file;
     const auto encoder = StartJpegEncoder<uint8_t>(
         {.width = picture.width, .height = picture.height, .quality = 100},
@@ -37,7 +39,7 @@ std::vector<uint8_t> Encode(const Picture& picture, std::span<const uint8_t> exi
             AppendBytes(file, bytes);
             return true;
         });
-    if (!exif.empty()) encoder->WriteMarker(kJpegApp1, exif);
+    if (!segment.empty()) encoder->WriteMarker(marker, segment);
     for (int32_t y = 0; y < picture.height; ++y)
         encoder->WriteRow({picture.At(0, y), size_t(picture.width) * 3});
     EXPECT_TRUE(encoder->Finish());
@@ -144,7 +146,9 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     const std::vector<uint8_t> stream = Encode(thumbnail);
     TiffDirectory tags;
     tags.SelectAllTags();
-    tags.SetTagFromInt(kTagOrientation, 6);
+    std::vector<uint8_t> orientation;
+    AppendField(orientation, uint32_t{6});
+    tags.SetTag(kTagOrientation, kTiffLong, 1, orientation);  // as some programs write it
     tags.SetTagFromInt(kTagXResolution, 300);
     tags.SetTagFromInt(kTagPixelXDimension, 80);
     tags.SetTagFromInt(kTagPixelYDimension, 48);
@@ -153,7 +157,7 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     // A second directory, for the thumbnail.
     const auto second = static_cast<uint32_t>(exif.size() - 6);
     WriteField(std::span(exif), static_cast<size_t>(*tags.GetTagPosition(65534)) + 6, second);
-    AppendField(exif, uint16_t{3});
+    AppendField(exif, uint16_t{4});
     const auto entry = [&](uint16_t tag, uint16_t type, uint32_t value) {
         AppendField(exif, tag);
         AppendField(exif, type);
@@ -161,7 +165,8 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
         AppendField(exif, value);
     };
     entry(kTagCompression, kTiffShort, kTiffOldJpeg);
-    entry(kTagJpegOffset, kTiffLong, second + 2 + 3 * 12 + 4);
+    entry(kTagOrientation, kTiffShort, 6);
+    entry(kTagJpegOffset, kTiffLong, second + 2 + 4 * 12 + 4);
     entry(kTagJpegLength, kTiffLong, static_cast<uint32_t>(stream.size()));
     AppendField(exif, uint32_t{0});
     AppendBytes(exif, stream);
@@ -190,6 +195,7 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     TiffDirectory small;
     ASSERT_EQ(small.Read(OpenFileSource(path), *ReadJpegHeader(*OpenFileSource(path)).exif, 1),
               kTiffDone);
+    EXPECT_EQ(small.GetTagNumber(kTagOrientation), 1);
     const auto offset = static_cast<int64_t>(small.GetTagNumber(kTagJpegOffset));
     const JpegHeader turned =
         ReadJpegHeader(*OpenFileSource(path), *ReadJpegHeader(*OpenFileSource(path)).exif + offset);
@@ -200,6 +206,30 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     EXPECT_FALSE(RotateJpegLossless(path, JpegTransform::kRotate90));
     EXPECT_EQ(GetFileStatus(path)->size, 10);
     EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
+}
+
+// Editors and our own writer put a small picture there. Paths cut something out of the picture.
+TEST(JpegTransform, LeavesNoImageResourceThatLiesInAnotherWay) {
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg");
+    const auto turn = [&](int id) {
+        std::vector<uint8_t> resources(kResourcesHead.begin(), kResourcesHead.end());
+        AppendImageResource(resources, kResourceIptc, {"", {1, 2, 3}});
+        AppendImageResource(resources, id, {"", {4, 5, 6}});
+        AppendImageResource(resources, kResourceVersion, {"", {7, 8}});
+        const std::vector<uint8_t> file = Encode(MakePicture(80, 48), resources, kJpegApp13);
+        EXPECT_TRUE(SaveFileAtomically(path, file));
+        const bool isTurned = RotateJpegLossless(path, JpegTransform::kRotate90);
+        EXPECT_EQ(isTurned, ReadWholeFile(path) != file);
+        JpegReader reader(path);
+        EXPECT_EQ(reader.ReadImageInfo(nullptr), kNoImageError);
+        EXPECT_TRUE(reader.GetImageResource(kResourceIptc));
+        EXPECT_TRUE(reader.GetImageResource(kResourceVersion));
+        return std::pair(isTurned, reader.GetImageResource(id).has_value());
+    };
+    EXPECT_EQ(turn(kResourceThumbnail), std::pair(true, false));
+    EXPECT_EQ(turn(kResourceOldThumbnail), std::pair(true, false));
+    EXPECT_EQ(turn(kResourceFirstPath), std::pair(false, true)) << "it waits until it is opened";
 }
 
 TEST(JpegTransform, CutsNothingOffAndTouchesNoProtectedFile) {
