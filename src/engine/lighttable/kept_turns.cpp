@@ -9,7 +9,6 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/files/name_spelling.h"
 #include "engine/base/files/seen_files.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/lighttable/album_file.h"
@@ -137,6 +136,22 @@ bool WriteAlbum(const std::string& name, const Changes& changes) {
     return album->Save();
 }
 
+void BringTurns(const RenamedPaths& paths, bool areCopies) {
+    Changes gone, arrived;
+    for (const auto& [path, kept] : ReadTurns()) {
+        const std::string now = paths.Follow(path);
+        if (now == path) continue;
+        if (!areCopies) gone[path] = {};
+        if (IsOfThisFile(GetFileMark(now), kept)) arrived[now] = kept.turn;
+    }
+    // In a series that moves on by one number, the next picture may stand there.
+    FolderLinks links;
+    for (const auto& [path, turn] : arrived) gone.erase(links.Follow(path));
+    arrived.merge(gone);
+    for (const auto& [path, turn] : arrived) KeepTurn(path, turn);
+    SaveKeptTurns();
+}
+
 }  // namespace
 
 TurnsByPath ReadKeptTurns(const std::string& folder) {
@@ -213,34 +228,7 @@ std::optional<Orientation> TakeKeptTurn(const std::string& path) {
     return turn;
 }
 
-void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed) {
-    const KeptTurns turns = ReadTurns();
-    std::set<std::string> given;
-    for (const RenamedFile& file : renamed) given.insert(file.to);
-    FolderLinks links;
-    Changes gone, arrived;
-    const auto follow = [&](const std::string& old, const std::string& now) {
-        const KeptTurn& kept = turns.at(old);
-        if (!IsOfThisFile(GetFileMark(now), kept)) return;
-        if (IsMissing(old) || IsOtherSpelling(old, now)) gone[old] = {};
-        arrived[now] = kept.turn;
-    };
-    for (const auto& [from, to] : renamed) {
-        const std::string old = links.Follow(from), inside = old + "/";
-        if (turns.contains(old)) {
-            follow(old, to);
-            // In a series that moves on by one number, the name is the next picture's by now.
-            if (given.contains(from)) gone[old] = {};
-        }
-        for (auto at = turns.lower_bound(inside);
-             at != turns.end() && at->first.starts_with(inside); ++at)
-            follow(at->first, to + at->first.substr(old.size()));
-    }
-    // Where another one stands now, that one counts.
-    for (const auto& [path, turn] : arrived) gone.erase(links.Follow(path));
-    arrived.merge(gone);
-    for (const auto& [path, turn] : arrived) KeepTurn(path, turn);
-    SaveKeptTurns();
-}
+void RenameKeptTurns(const RenamedPaths& renamed) { BringTurns(renamed, false); }
+void CopyKeptTurns(const RenamedPaths& copied) { BringTurns(copied, true); }
 
 }  // namespace qm

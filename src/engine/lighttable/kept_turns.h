@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/files/file_moves.h"
+#include "engine/base/files/renamed_paths.h"
 #include "engine/lighttable/picture_item.h"
 
 namespace qm {
@@ -25,7 +25,8 @@ void SaveKeptTurns();
 // For a picture that is opened: how to stand, unless it has been told so before.
 std::optional<Orientation> TakeKeptTurn(const std::string& path);
 
-// After files or folders were renamed, moved or copied. Albums take care of what leaves them.
-void FollowWithKeptTurns(const std::vector<RenamedFile>& renamed);
+// After it has happened to files or folders. Albums take care of what leaves them.
+void RenameKeptTurns(const RenamedPaths& renamed);
+void CopyKeptTurns(const RenamedPaths& copied);
 
 }  // namespace qm

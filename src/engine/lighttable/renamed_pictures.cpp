@@ -107,29 +107,32 @@ void RenameConvertedCopy(const std::string& from, const std::string& to) {
 
 const RenameFollower kPictures([](const RenamedPaths& renamed) {
     ChangedAlbums().Rename(renamed.Files());
-    FollowWithKeptTurns(renamed.Files());  // also those of pictures that have left an album
+    RenameKeptTurns(renamed);  // also those of pictures that have left an album
     for (const auto& [from, to] : renamed.Files()) RenameConvertedCopy(from, to);
 });
 
 }  // namespace
 
-void FollowRenamedPictures(const std::vector<RenamedFile>& files) {
+std::vector<std::string> FollowRenamedPictures(const std::vector<RenamedFile>& files) {
     // The name that a picture has left may be the next one's by now.
     std::set<std::string> given;
     for (const RenamedFile& file : files) given.insert(file.to);
     std::vector<RenamedFile> moved, copied;
+    std::vector<std::string> gone;
     for (const auto& [from, to] : files) {
         if (from == to) continue;
         const bool isCopy =
             !given.contains(from) && GetFileStatus(from) && !IsOtherSpelling(from, to);
         (isCopy ? copied : moved).push_back({from, to});
+        if (!isCopy && !given.contains(from)) gone.push_back(from);
     }
     FollowRenamedFiles(moved);
     ChangedAlbums().Copy(copied);
-    FollowWithKeptTurns(copied);
+    CopyKeptTurns(RenamedPaths(copied));
     // After all that is a person's work, since thumbnails of thousands of pictures take a minute.
     for (const auto& [from, to] : copied) CopyCachedThumbnail(from, to);
     RenameCachedThumbnails(moved);
+    return gone;
 }
 
 }  // namespace qm

@@ -2,6 +2,7 @@
 // all that `FollowRenamedFiles` is told. This is for pictures that may also have been copied.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/batch/move_and_rename.h"
@@ -9,7 +10,7 @@
 namespace qm {
 
 // Calls `FollowRenamedFiles`, and takes the cached thumbnails along. Whoever shows an album saves
-// it before and opens it again afterwards.
-void FollowRenamedPictures(const std::vector<RenamedFile>& files);
+// it before and opens it again afterwards. Answers the old paths at which there is nothing now.
+std::vector<std::string> FollowRenamedPictures(const std::vector<RenamedFile>& files);
 
 }  // namespace qm

@@ -5,7 +5,6 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/files/name_spelling.h"
 #include "engine/base/scoped_value.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -60,14 +59,9 @@ void LightTableWindow::FilesGone(const std::vector<std::string>& paths) {
 // Comments and thumbnails come along.
 void LightTableWindow::FilesMoved(const std::vector<RenamedFile>& files) {
     m_album->Save();
-    FollowRenamedPictures(files);
-    std::vector<std::string> gone, arrived;
+    const std::vector<std::string> gone = FollowRenamedPictures(files);
+    std::vector<std::string> arrived;
     for (const RenamedFile& file : files) arrived.push_back(file.to);
-    const std::set<std::string> given(arrived.begin(), arrived.end());
-    for (const auto& [from, to] : files) {
-        if (given.contains(from)) continue;
-        if (IsMissing(from) || IsOtherSpelling(from, to)) gone.push_back(from);
-    }
     // In a series that moves on by one number, each name was that of another picture.
     for (const std::string& path : arrived) {
         for (PictureView* const view : Views()) {

@@ -61,6 +61,14 @@ TEST_F(KeptTurnsTest, ArriveOnceWhereverThePictureIsByThen) {
         {"stays", card, [] {}, card},
         {"renamed", card, [&] { Move(card, File("card/b.jpg")); }, File("card/b.jpg")},
         {"its folder renamed", card, [&] { Move(File("card"), File("disk")); }, File("disk/a.jpg")},
+        {"copied", card,
+         [&] {
+             fs::create_directory(File("copies"));
+             ASSERT_EQ(CopyFile(card, File("copies/a.jpg")), MoveResult::Done);
+             FollowRenamedPictures({{card, File("copies/a.jpg")}});
+             EXPECT_TRUE(FindKeptTurn(card));
+         },
+         File("copies/a.jpg")},
         {"moved into an album", card, [&] { Move(card, album); }, album},
         {"in an album", album, [] {}, album},
         {"moved out of it", album, [&] { Move(album, File("new/a.jpg")); }, File("new/a.jpg")},

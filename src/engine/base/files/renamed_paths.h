@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/files/file_moves.h"
+#include "engine/base/files/folder_links.h"
 
 namespace qm {
 
@@ -19,6 +20,7 @@ class RenamedPaths {
 
  private:
     const std::vector<RenamedFile> m_files;
+    mutable FolderLinks m_links;
     std::map<std::string, std::string> m_newPaths;  // by the old ones, with and without links
 };
 
