@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "dialogs/main_window.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/profile_inspection.h"
@@ -15,7 +16,6 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/source/current_image.h"
-#include "platform/base/files.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "platform/services.h"
@@ -115,11 +115,10 @@ int CalibrationPicture() {
     const auto& profile = settings.internalKodachrome ? settings.cmsProfileKodachrome
                           : gOriginalKind.transparent ? settings.cmsProfileScanT
                                                       : settings.cmsProfileScanR;
-    static std::pair<std::string, int64_t> known;  // path and time of change
+    static std::pair<std::string, FileMark> known;
     static bool isOwn = false;
     const std::string path = LoadText(profile);
-    const auto status = GetFileStatus(path);
-    if (const std::pair now(path, status ? status->modified : 0); now != known) {
+    if (const std::pair now(path, GetFileMark(path)); now != known) {
         isOwn = IsOwnCalibrationProfile(path);
         known = now;
     }

@@ -128,6 +128,12 @@ TEST(ColorTransformSet, FollowsSettingsAndFiles) {
     SetFileModifiedTime(folder.File("input.icc"), 1);
     EXPECT_EQ(SetupColorTransforms(), kColorOk);
     EXPECT_NE(CurrentColorTransforms(), first) << "the file has";
+    const auto second = CurrentColorTransforms();
+    const auto other = BuildRgbProfile("another display", {}).Serialize();
+    ASSERT_TRUE(SaveFileAtomically(folder.File("input.icc"), other));
+    SetFileModifiedTime(folder.File("input.icc"), 1);
+    EXPECT_EQ(SetupColorTransforms(), kColorOk);
+    EXPECT_NE(CurrentColorTransforms(), second) << "another one, which came with its time";
     if (test::NoOpenFiles::kIsPossible) {
         ReleaseColorTransformSet();
         {
