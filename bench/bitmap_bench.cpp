@@ -10,10 +10,10 @@ namespace {
 // Arguments: threads and width of the result.
 void Stretch(benchmark::State& state) {
     const ThreadLimit limit(int(state.range(0)));
-    PackedDib source = CreateDib(2000, 3000, 32, true);
+    PackedDib source = CreateDib({3000, 2000});
     FillDibGradient(source, RGB(0, 100, 200), RGB(255, 0, 20));
     const int32_t width = int32_t(state.range(1));
-    PackedDib result = CreateDib(width * 2 / 3, width, 32, true);
+    PackedDib result = CreateDib({width, width * 2 / 3});
     for (auto _ : state) {
         StretchDibIntoDib(source, GetDibRect(source), result, GetDibRect(result));
     }

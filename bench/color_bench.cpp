@@ -85,14 +85,14 @@ void RgbToLabProfile(benchmark::State& state) {
 void RgbToLab8(benchmark::State& state) {
     const LabConverter converter({}, 1.8);
     Run<uint8_t>(state, [&](const Rows<const uint8_t>& in, const Rows<uint8_t>& out) {
-        converter.ConvertRgb8ToLab8(in, out, false);
+        converter.ConvertRgb8ToLab8(in, out);
     });
 }
 
 void RgbToLab16(benchmark::State& state) {
     const LabConverter converter({}, 1.8);
     Run<uint16_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint16_t>& out) {
-        converter.ConvertRgb16ToLab16(in, out, false);
+        converter.ConvertRgb16ToLab16(in, out);
     });
 }
 

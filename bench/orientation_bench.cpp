@@ -46,7 +46,7 @@ BENCHMARK(TurnQuarter<uint16_t>)
 
 void MirrorInPlace(benchmark::State& state) {
     Measure<uint8_t>(state, [](uint8_t* source, uint8_t*) {
-        MirrorImageRows(InterleavedRows(source, kWidth, kCount, 3), true, true);
+        MirrorImageRows(InterleavedRows(source, kWidth, kCount, 3));
     });
 }
 BENCHMARK(MirrorInPlace)->Arg(1)->Arg(8)->UseRealTime();

@@ -38,7 +38,7 @@ bool OpenPicture(benchmark::State& state) {
     }();
     std::filesystem::create_directories(home);
     if (!gPreferenceFile.IsOpen()) OpenPreferenceFile();
-    if (!path || !SourceOpenImage(path, true)) {
+    if (!path || !SourceOpenImage(path)) {
         state.SkipWithError("QM_BENCH_PICTURE is not set or no picture");
         return false;
     }

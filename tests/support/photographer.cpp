@@ -139,7 +139,7 @@ bool Photographer::Open(const std::string& path) {
     SetOriginalKind(ReadKindOfPicture(gSessionFile));
     LoadImageOrientation();
     UpdateFrameSource();
-    InitSessionSettings(nullptr, HostPreferenceContext());
+    InitSessionSettings(HostPreferenceContext());
     if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) == 0)
         RememberUntouchedFrame(gSessionFile, CurrentFrame());
     DropOldestImages();
@@ -345,7 +345,7 @@ testing::AssertionResult Photographer::RunsJob(size_t number) {
         if (!made.picture.IsKnown()) return testing::AssertionSuccess();
         return testing::AssertionFailure() << "a job has lost " << picture;
     }
-    const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job), true);
+    const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job), Written::kAgain);
     RunJobEntries(*job, plan);
     if (job->entries.front().Status() == JobStatus::kFailed)
         return testing::AssertionFailure() << "a job of " << picture << " fails";

@@ -36,13 +36,11 @@ int gSuppressCount = 0;
 
 std::string TextOf(int id) { return id == 0 ? std::string() : LoadString(id); }
 
-int Show(AlertRequest request, bool yesNo) {
+int Show(const AlertRequest& request) {
     if (gSuppressCount != 0) return 0;
-    request.icon = AlertIcon::Error;
-    request.buttons = yesNo ? AlertButtons::YesNo : AlertButtons::Ok;
     const int button = gSink->Show(request);
     if (button == 0) return 0;
-    if (!yesNo) return kAlertOk;
+    if (request.buttons == AlertButtons::Ok) return kAlertOk;
     return button == 1 ? kAlertYes : kAlertNo;
 }
 
@@ -57,35 +55,35 @@ AlertSink* InstallAlertSink(AlertSink* sink) {
 void SuppressAlerts(bool suppress) { gSuppressCount += suppress ? 1 : -1; }
 
 void ShowError(const std::string& text, uintptr_t owner) {
-    Show({.caption = TextOf(kErrorTitle), .text = text, .owner = owner}, false);
+    Show({.caption = TextOf(kErrorTitle), .text = text, .owner = owner});
 }
 void ShowError(int textId, uintptr_t owner) { ShowError(TextOf(textId), owner); }
 
 void ShowWarning(const std::string& text, uintptr_t owner) {
-    Show({.caption = TextOf(kWarningTitle), .text = text, .owner = owner}, false);
+    Show({.caption = TextOf(kWarningTitle), .text = text, .owner = owner});
 }
 void ShowWarning(int textId, uintptr_t owner) { ShowWarning(TextOf(textId), owner); }
 
 bool Confirm(const std::string& text, uintptr_t owner) {
-    return Show({.caption = TextOf(kWarningTitle), .text = text, .owner = owner}, true) ==
-           kAlertYes;
+    return Show({.caption = TextOf(kWarningTitle),
+                 .text = text,
+                 .buttons = AlertButtons::YesNo,
+                 .owner = owner}) == kAlertYes;
 }
 bool Confirm(int textId, uintptr_t owner) { return Confirm(TextOf(textId), owner); }
 
-int ShowAlert(int captionId, int textId, bool yesNo, uintptr_t owner) {
-    AlertRequest request{.caption = TextOf(captionId), .text = TextOf(textId)};
-    request.owner = owner;
-    return Show(std::move(request), yesNo);
+int ShowAlert(int captionId, int textId, AlertButtons buttons, uintptr_t owner) {
+    return Show(
+        {.caption = TextOf(captionId), .text = TextOf(textId), .buttons = buttons, .owner = owner});
 }
 
-int ShowAlertWithText(int captionId, const std::string& text, bool yesNo) {
-    return Show({.caption = TextOf(captionId), .text = text}, yesNo);
+int ShowAlertWithText(int captionId, const std::string& text) {
+    return Show({.caption = TextOf(captionId), .text = text});
 }
 
 int ShowAlertFromStrings(int captionId, int text1, int text2, int text3, int text4) {
     return Show({.caption = TextOf(captionId),
-                 .text = TextOf(text1) + TextOf(text2) + TextOf(text3) + TextOf(text4)},
-                false);
+                 .text = TextOf(text1) + TextOf(text2) + TextOf(text3) + TextOf(text4)});
 }
 
 std::string TextOfException(const std::exception& problem) {

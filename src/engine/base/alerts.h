@@ -74,8 +74,9 @@ bool Confirm(int textId, uintptr_t owner = 0);
 bool Confirm(const std::string& text, uintptr_t owner = 0);
 
 // With any title. Caption and text are numbers of texts; 0 is an empty text.
-int ShowAlert(int captionId, int textId, bool yesNo = false, uintptr_t owner = 0);
-int ShowAlertWithText(int captionId, const std::string& text, bool yesNo = false);
+int ShowAlert(int captionId, int textId, AlertButtons buttons = AlertButtons::Ok,
+              uintptr_t owner = 0);
+int ShowAlertWithText(int captionId, const std::string& text);
 // The four texts are joined without separators.
 int ShowAlertFromStrings(int captionId, int text1, int text2 = 0, int text3 = 0, int text4 = 0);
 

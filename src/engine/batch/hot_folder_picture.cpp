@@ -130,8 +130,8 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
     }
     AssignProfileUnasked();
     FrameSettings set = frame;
-    if (folder.settingId != 0 &&
-        !LoadSettingsSet(gPreferenceFile, folder.settingId, set, false, DescribeFramedPicture()))
+    if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set,
+                                                  GeometryFrom::kSet, DescribeFramedPicture()))
         return LoadString(kSetIsGone);
     frame = set;
     PlaceOnPicture(folder, set, frame);

@@ -151,7 +151,7 @@ const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
 std::vector<StoredSetInfo> ListFrameSetInfos() {
     return ListSets(kSettingsSetType, [](StoredSetInfo& info) {
         FrameSettings frame;
-        LoadSettingsSet(gPreferenceFile, info.id, frame, false);
+        LoadSettingsSet(gPreferenceFile, info.id, frame, GeometryFrom::kSet);
         const SharpenMode mode = GetSharpenMode(frame);
         if (mode == SharpenMode::NoFilter || frame.sharpenMode > kLastSharpenMode) return;
         info.description = IsDescreenMode(mode) ? "Descreen" : IsGrainMode(mode) ? "RUMB" : "USM";

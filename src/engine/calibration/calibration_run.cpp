@@ -130,10 +130,10 @@ DoubleQuad GetTargetQuad(const FrameSettings& frame) {
     const DoubleQuad corners =
         QuadFromRect({left, top, std::max(right - left, kMargin), std::max(bottom - top, kMargin)});
     // The target stands upright on the preview, however that is turned and mirrored.
-    const POINT middle = ImagePointToPreview(preview, QuadCentroid(corners), true);
+    const POINT middle = ImagePointToPreview(preview, QuadCentroid(corners));
     DoubleQuad upright;
     for (const DoublePoint& corner : corners) {
-        const POINT shown = ImagePointToPreview(preview, corner, true);
+        const POINT shown = ImagePointToPreview(preview, corner);
         const bool isRight = shown.x > middle.x;
         const size_t slot = shown.y > middle.y ? (isRight ? 2 : 3) : (isRight ? 1 : 0);
         upright[slot] = corner;

@@ -44,19 +44,18 @@ std::string GetPath(const GeneralSettings& settings, const EmbedProfileContext& 
 }  // namespace
 
 EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
-                                     const EmbedProfileContext& context, bool useImageProfile) {
+                                     const EmbedProfileContext& context) {
     using enum EmbedProfileKind;
     const auto ifAny = [](bool hasProfile, EmbedProfileKind kind) {
         return hasProfile ? kind : kNone;
     };
     const bool hasInput = !GetInputPath(settings, context).empty();
-    const bool useAssignment = useImageProfile && context.hasAssignment;
 
-    if (KeepsSourceColors(context) && useAssignment && context.assignedSource.IsValid())
+    if (KeepsSourceColors(context) && context.hasAssignment && context.assignedSource.IsValid())
         return kAssigned;
     if (IsGrey(context)) return ifAny(settings.cmsProfileGrey[0] != 0, kWorking);
     if (KeepsSourceColors(context)) {
-        if (useAssignment) return kNone;
+        if (context.hasAssignment) return kNone;
         switch (settings.cmsInputToInternal) {
             case kPlainInput:
                 return kInput;
@@ -73,7 +72,7 @@ EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
     if (settings.cmsInternalToOutput == kProofOutput) return kProof;
     if (settings.cmsInternalToOutput != kRgbOutput) return kNone;
     if (settings.internalNegative) return ifAny(settings.cmsProfileInternal[0] != 0, kWorking);
-    if (useAssignment) return ifAny(context.assignedDestination.IsValid(), kAssigned);
+    if (context.hasAssignment) return ifAny(context.assignedDestination.IsValid(), kAssigned);
     switch (settings.cmsInputToInternal) {
         case kPlainInput:
             return hasInput ? kInput : kWorking;
@@ -88,12 +87,12 @@ EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
 
 std::string GetEmbedProfilePath(const GeneralSettings& settings,
                                 const EmbedProfileContext& context) {
-    return GetPath(settings, context, GetEmbedProfileKind(settings, context, false));
+    return GetPath(settings, context, GetEmbedProfileKind(settings, context));
 }
 
-ColorProfile AssignEmbedProfile(const GeneralSettings& settings, const EmbedProfileContext& context,
-                                bool useImageProfile) {
-    const EmbedProfileKind kind = GetEmbedProfileKind(settings, context, useImageProfile);
+ColorProfile AssignEmbedProfile(const GeneralSettings& settings,
+                                const EmbedProfileContext& context) {
+    const EmbedProfileKind kind = GetEmbedProfileKind(settings, context);
     if (kind == EmbedProfileKind::kEmbedded) return context.embedded;
     if (kind == EmbedProfileKind::kAssigned) {
         return KeepsSourceColors(context) ? context.assignedSource : context.assignedDestination;
@@ -102,9 +101,8 @@ ColorProfile AssignEmbedProfile(const GeneralSettings& settings, const EmbedProf
 }
 
 std::vector<uint8_t> LoadProfileForEmbedding(const GeneralSettings& settings,
-                                             const EmbedProfileContext& context,
-                                             bool useImageProfile) {
-    const ColorProfile profile = AssignEmbedProfile(settings, context, useImageProfile);
+                                             const EmbedProfileContext& context) {
+    const ColorProfile profile = AssignEmbedProfile(settings, context);
     std::vector<uint8_t> bytes = profile.GetProfileBytes();
     if (!IccProfile::Parse(bytes)) return {};
     ReplaceCameraClass(bytes);

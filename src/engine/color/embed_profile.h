@@ -34,22 +34,20 @@ struct EmbedProfileContext {
     ColorProfile assignedDestination;
 };
 
-// Without `useImageProfile` the image's own assignment doesn't count.
 EmbedProfileKind GetEmbedProfileKind(const GeneralSettings& settings,
-                                     const EmbedProfileContext& context, bool useImageProfile);
+                                     const EmbedProfileContext& context);
 
 // The path of the profile by the preferences alone; empty for none, and for one that isn't a file.
 std::string GetEmbedProfilePath(const GeneralSettings& settings,
                                 const EmbedProfileContext& context);
 
 // The profile to embed; not valid when there is none.
-ColorProfile AssignEmbedProfile(const GeneralSettings& settings, const EmbedProfileContext& context,
-                                bool useImageProfile);
+ColorProfile AssignEmbedProfile(const GeneralSettings& settings,
+                                const EmbedProfileContext& context);
 
 // Its bytes, ready for a file or the host; empty when there is none or it can't be read.
 std::vector<uint8_t> LoadProfileForEmbedding(const GeneralSettings& settings,
-                                             const EmbedProfileContext& context,
-                                             bool useImageProfile);
+                                             const EmbedProfileContext& context);
 
 // Whether finished images are RGB, by the output profile when the output goes through one.
 bool IsOutputProfileRgb(const GeneralSettings& settings);

@@ -138,18 +138,16 @@ QM_WIDE_VECTORS void Compress(const std::array<int32_t, 9>& matrix,
     }
 }
 
-QM_WIDE_VECTORS void EncodeLab8(const Part<int32_t>& compressed, int32_t count, bool isSigned,
+QM_WIDE_VECTORS void EncodeLab8(const Part<int32_t>& compressed, int32_t count,
                                 Part<uint8_t>& __restrict lab) {
-    const int32_t lowest = isSigned ? -127 : -128;
-    const int32_t zero = isSigned ? 0 : 128;
     const auto& [x, y, z] = compressed;
     for (int32_t i = 0; i < count; ++i) {
         const int32_t lightness = ((y[i] >> 4) * kLightnessFactor - kLightnessOffset) >> 16;
         const int32_t a = ((x[i] - y[i]) * kAFactor + 32767) >> 16;
         const int32_t b = ((y[i] - z[i]) * kBFactor + 32767) >> 16;
         lab[0][i] = static_cast<uint8_t>(std::clamp(lightness, 0, 255));
-        lab[1][i] = static_cast<uint8_t>(std::clamp(a, lowest, 127) + zero);
-        lab[2][i] = static_cast<uint8_t>(std::clamp(b, lowest, 127) + zero);
+        lab[1][i] = static_cast<uint8_t>(std::clamp(a, -128, 127) + 128);
+        lab[2][i] = static_cast<uint8_t>(std::clamp(b, -128, 127) + 128);
     }
 }
 
@@ -177,10 +175,10 @@ template <class CubeRoot>
 }
 
 // `zero` is added to a and b.
-inline int32_t EncodeDeepLab(int plane, double value, double zero) {
+inline int32_t EncodeDeepLab(int plane, double value) {
     return static_cast<int32_t>(plane == 0
                                     ? std::clamp(value, 0.0, 100.0) * 655.35
-                                    : (std::clamp(value, -127.0, 127.0) + zero) * kDeepLabStep);
+                                    : (std::clamp(value, -127.0, 127.0) + 127) * kDeepLabStep);
 }
 
 // Within 1e-12 of the cube root for 0.008 ... 8, and unlike `std::cbrt` for many numbers at once.
@@ -200,7 +198,7 @@ inline double EstimateCubeRoot(double t) {
 // Estimated roots move L, a and b by less than `kDoubt`. That changes no sample unless one lies as
 // near to the next level; those pixels, mostly pure greys, are marked in `isDoubtful`.
 QM_WIDE_VECTORS void EstimateDeepLab(const Matrix3x3& toXyz, const Part<double>& linear,
-                                     int32_t count, double zero, Part<uint16_t>& __restrict lab,
+                                     int32_t count, Part<uint16_t>& __restrict lab,
                                      int32_t* __restrict isDoubtful) {
     constexpr double kDoubt = 1e-8;
     for (int32_t x = 0; x < count; ++x) {
@@ -213,8 +211,8 @@ QM_WIDE_VECTORS void EstimateDeepLab(const Matrix3x3& toXyz, const Part<double>&
         }
         const Vector3 estimate = ComputeLab(xyz, [](double t) { return EstimateCubeRoot(t); });
         for (int i = 0; i < 3; ++i) {
-            const int32_t level = EncodeDeepLab(i, estimate[i] - kDoubt, zero);
-            doubts |= level != EncodeDeepLab(i, estimate[i] + kDoubt, zero);
+            const int32_t level = EncodeDeepLab(i, estimate[i] - kDoubt);
+            doubts |= level != EncodeDeepLab(i, estimate[i] + kDoubt);
             lab[i][x] = static_cast<uint16_t>(level);
         }
         isDoubtful[x] = doubts;
@@ -286,12 +284,12 @@ Vector3 LabConverter::LabToXyz(const Vector3& lab) {
     return {expand(y + lab[1] / 500), expand(y), expand(y - lab[2] / 200)};
 }
 
-void LabConverter::ConvertRgb8ToLab8(const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
-                                     bool isSigned) const {
+void LabConverter::ConvertRgb8ToLab8(const Rows<const uint8_t>& in,
+                                     const Rows<uint8_t>& out) const {
     ConvertParts(in, m_decode.data(), out, [&](const auto& linear, int32_t count, auto& lab) {
         Part<int32_t> compressed;
         Compress(m_matrix, m_white, linear, count, compressed);
-        EncodeLab8(compressed, count, isSigned, lab);
+        EncodeLab8(compressed, count, lab);
     });
 }
 
@@ -337,18 +335,17 @@ void LabConverter::ConvertLab16ToRgb8(const Rows<const uint16_t>& in,
     ConvertLabToRgb8(in, out);
 }
 
-void LabConverter::ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
-                                       bool isSigned) const {
-    const double zero = isSigned ? 0 : 127;
+void LabConverter::ConvertRgb16ToLab16(const Rows<const uint16_t>& in,
+                                       const Rows<uint16_t>& out) const {
     ConvertParts(in, m_decode16.data(), out, [&](const auto& linear, int32_t count, auto& lab) {
         std::array<int32_t, kPartPixels> isDoubtful;
-        EstimateDeepLab(m_toXyz, linear, count, zero, lab, isDoubtful.data());
+        EstimateDeepLab(m_toXyz, linear, count, lab, isDoubtful.data());
         for (int32_t x = 0; x < count; ++x) {
             if (!isDoubtful[x]) continue;
             const Vector3 exact = XyzToLab(
                 MultiplyMatrix3x3Vector(m_toXyz, {linear[0][x], linear[1][x], linear[2][x]}));
             for (int i = 0; i < 3; ++i) {
-                lab[i][x] = static_cast<uint16_t>(EncodeDeepLab(i, exact[i], zero));
+                lab[i][x] = static_cast<uint16_t>(EncodeDeepLab(i, exact[i]));
             }
         }
     });

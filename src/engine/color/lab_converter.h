@@ -33,19 +33,17 @@ class LabConverter {
         return XyzToRgb(LabToXyz(lab), isOutOfGamut);
     }
 
-    // Rows, in integers. In 8 bits L 100 is 255, a and b have their 0 at 128, or at 0 when
-    // `isSigned` is set (two's complement). In 16 bits L 100 is 65282, a and b have their 0 at
-    // 32768: the coding of ICC profiles of version 2. Both may be the same rows.
-    void ConvertRgb8ToLab8(const Rows<const uint8_t>& in, const Rows<uint8_t>& out,
-                           bool isSigned) const;
+    // Rows, in integers. In 8 bits L 100 is 255, a and b have their 0 at 128. In 16 bits L 100 is
+    // 65282, a and b have their 0 at 32768: the coding of ICC profiles of version 2. Both may be
+    // the same rows.
+    void ConvertRgb8ToLab8(const Rows<const uint8_t>& in, const Rows<uint8_t>& out) const;
     void ConvertRgb8ToLab16(const Rows<const uint8_t>& in, const Rows<uint16_t>& out) const;
     void ConvertLab8ToRgb8(const Rows<const uint8_t>& in, const Rows<uint8_t>& out) const;
     void ConvertLab16ToRgb8(const Rows<const uint16_t>& in, const Rows<uint8_t>& out) const;
 
     // Rows, in doubles. Attention, another coding: L 100 is 65535, a and b run from -127 at 0 to
-    // 127 at 65534; with `isSigned` their 0 is at 0.
-    void ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Rows<uint16_t>& out,
-                             bool isSigned) const;
+    // 127 at 65534.
+    void ConvertRgb16ToLab16(const Rows<const uint16_t>& in, const Rows<uint16_t>& out) const;
 
  private:
     // L and the differences of a and b from 0, all in 16.16 of an 8-bit sample.

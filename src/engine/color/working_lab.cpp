@@ -52,7 +52,7 @@ WorkingLab::WorkingLab(const GeneralSettings& settings) {
 
 bool WorkingLab::Convert(const Rows<const uint8_t>& in, const Rows<uint8_t>& out) const {
     if (m_profile) return m_profile->TranslateIcmBits(in, out);
-    m_converter->ConvertRgb8ToLab8(in, out, false);
+    m_converter->ConvertRgb8ToLab8(in, out);
     return true;
 }
 
@@ -62,7 +62,7 @@ bool WorkingLab::Convert(const Rows<const uint16_t>& in, const Rows<uint16_t>& o
         RecodeProfileLab(out);
         return true;
     }
-    m_converter->ConvertRgb16ToLab16(in, out, false);
+    m_converter->ConvertRgb16ToLab16(in, out);
     return true;
 }
 
@@ -74,7 +74,7 @@ bool WorkingLab::ConvertForTables(const Rows<const uint8_t>& in, const Rows<uint
 
 bool WorkingLab::ConvertForTables(const Rows<const uint16_t>& in, const Rows<uint16_t>& out) const {
     if (m_profile) return m_profile->TranslateIcmBits(in, out);
-    m_converter->ConvertRgb16ToLab16(in, out, false);
+    m_converter->ConvertRgb16ToLab16(in, out);
     RecodeFinishedLab(out);
     return true;
 }

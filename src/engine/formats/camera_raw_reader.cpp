@@ -9,7 +9,6 @@
 #include "engine/color/profile_folders.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/file_cache.h"
-#include "engine/formats/jpeg_preview.h"
 #include "engine/formats/raw_companions.h"
 #include "engine/formats/small_picture.h"
 #include "engine/image/progress.h"
@@ -34,14 +33,14 @@ std::string FindNamedProfile(const RawInfo& camera) {
 
 CameraRawReader::CameraRawReader(const std::string& path) : PsdReader(path), m_rawFile(m_source) {}
 
-ImageError CameraRawReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
+ImageError CameraRawReader::ReadImageInfo(ImageFileInfo* info, ReadDepth depth) {
     if (info) *info = {};
     m_hasCopy = false;
     m_source = m_rawFile;
     m_embeddedProfile.clear();
     if (IdentifyRawFile(m_path, &m_identity) != RawFileKind::kCameraRaw) return kReadBadData;
     m_cameraTags = OpenRawTags(m_path, m_rawFile);
-    if (const ImageError result = OpenCopy(quick); result != kNoImageError) return result;
+    if (const ImageError result = OpenCopy(depth); result != kNoImageError) return result;
     if (info) info->info = m_identity.image;
     if (!m_hasCopy) return kNoImageError;
 
@@ -69,15 +68,15 @@ ImageError CameraRawReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
     return kNoImageError;
 }
 
-ImageError CameraRawReader::OpenCopy(bool quick) {
+ImageError CameraRawReader::OpenCopy(ReadDepth depth) {
     CacheAnswer copy = CacheSourceFile(m_path, CacheRequest::LookUp);
     if (copy.result != CacheResult::Found) {
-        if (quick) return kNoImageError;
+        if (depth == ReadDepth::kQuick) return kNoImageError;
         if (const ImageError result = MakeCopy(); result != kNoImageError) return result;
         copy = CacheSourceFile(m_path, CacheRequest::LookUp);
     }
     auto source = copy.result == CacheResult::Found ? OpenFileSource(copy.path) : nullptr;
-    if (!source) return quick ? kNoImageError : kReadBadData;
+    if (!source) return depth == ReadDepth::kQuick ? kNoImageError : kReadBadData;
     m_source = std::move(source);
     m_hasCopy = true;
     return kNoImageError;
@@ -126,9 +125,9 @@ bool CameraRawReader::DrawImagePreview(PackedDib& target) {
     // Twice the size, so that the result isn't coarse.
     const SmallPicture small = ReadSmallPicture(
         *this, m_identity.image, {2 * GetDibWidth(target), 2 * GetDibHeight(target)});
-    const PackedDib picture = MakePreviewDib(small.width, small.height, target);
+    const PackedDib picture = CreateDib({small.width, small.height}, 24);
     if (small.samples.empty() || !picture) return false;
-    DevelopRawForPreview(m_identity, small.AsRows(), DibRowsFromTop(picture));
+    DevelopRawForPreview(m_identity, small.AsRows(), GetDibRows(picture));
     StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
     return true;
 }
@@ -160,8 +159,8 @@ bool CameraRawReader::DrawDecoded(PackedDib& target) const {
         const int64_t height = int64_t{image.height} * width / std::max(image.width, 1);
         size = {width, std::max(static_cast<int32_t>(height), 1)};
     }
-    const PackedDib picture = MakePreviewDib(size.cx, size.cy, target);
-    if (!picture || !DecodeRawToRgb8(m_path, DibRowsFromTop(picture))) return false;
+    const PackedDib picture = CreateDib(size, 24);
+    if (!picture || !DecodeRawToRgb8(m_path, GetDibRows(picture))) return false;
     StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
     return true;
 }

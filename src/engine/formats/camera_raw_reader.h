@@ -13,8 +13,8 @@ class CameraRawReader : public PsdReader {
  public:
     explicit CameraRawReader(const std::string& path);
 
-    // `quick` never decodes: without a copy there is a description, but there are no rows.
-    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    // `kQuick` never decodes: without a copy there is a description, but there are no rows.
+    ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole) override;
     bool IsCameraRaw() const override { return true; }
     const RawFileIdentity* GetCameraRawInfo() const override { return &m_identity; }
     bool HasDeepSamples() const override { return true; }
@@ -35,7 +35,7 @@ class CameraRawReader : public PsdReader {
     std::unique_ptr<RowDecoder> OpenRows(ImageError& result) override;
 
  private:
-    ImageError OpenCopy(bool quick);
+    ImageError OpenCopy(ReadDepth depth);
     ImageError MakeCopy();
     void LoadCameraProfile();
     bool DrawDecoded(PackedDib& target) const;

@@ -25,7 +25,7 @@ OpenedFile Open(const std::string& path, int jpegTargetSize, bool reduced) {
     if (!file.reader || !file.reader->IsOpen()) return {};
     file.reader->SetColors(PlainReaderColors());
     file.reader->AllowDeepSamples();
-    if (file.reader->ReadImageInfo(&file.info, true) != kNoImageError) return {};
+    if (file.reader->ReadImageInfo(&file.info, ReadDepth::kQuick) != kNoImageError) return {};
     return file;
 }
 
@@ -87,8 +87,8 @@ FileThumbnail ReadFileThumbnail(const std::string& path, SIZE largest, bool only
     if (thumbnail.upright.swapAxes) std::swap(largest.cx, largest.cy);
     const SIZE size = GetSquareSize(file.info.info);
     RECT fitted{0, 0, size.cx, size.cy};
-    FitRectInside(fitted, {0, 0, largest.cx, largest.cy}, false);
-    PackedDib picture = CreateDib(std::max(fitted.bottom, 1), std::max(fitted.right, 1), 32, true);
+    FitRectInside(fitted, {0, 0, largest.cx, largest.cy});
+    PackedDib picture = CreateDib({std::max(fitted.right, 1), std::max(fitted.bottom, 1)});
     file.reader->SetDisplayGamma(1);
     const PreviewMode mode = onlyEmbedded ? PreviewMode::kEmbeddedOnly : PreviewMode::kBest;
     if (picture && file.reader->DrawPreview(picture, mode)) {

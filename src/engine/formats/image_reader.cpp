@@ -19,7 +19,7 @@ ImageReader::ImageReader(std::shared_ptr<const ByteSource> source, std::string p
 
 ImageReader::~ImageReader() = default;
 
-ImageError ImageReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError ImageReader::ReadImageInfo(ImageFileInfo* info, ReadDepth) {
     if (info) info->gamma = info->sourceResolution = 0;
     return kReadFailed;
 }
@@ -67,7 +67,8 @@ std::unique_ptr<ImageReader> OpenImageForTags(const std::string& path) {
     auto reader = OpenImageFile(path);
     if (!reader || !reader->IsOpen()) return nullptr;
     reader->AllowDeepSamples();
-    return reader->ReadImageInfo(nullptr, true) == kNoImageError ? std::move(reader) : nullptr;
+    return reader->ReadImageInfo(nullptr, ReadDepth::kQuick) == kNoImageError ? std::move(reader)
+                                                                              : nullptr;
 }
 
 }  // namespace qm

@@ -84,8 +84,8 @@ class ImageReader {
     // Resolution of the scan that an infrared companion file belongs to; 0 when unknown.
     void SetCompanionResolution(int32_t resolution) { m_companionResolution = resolution; }
 
-    // What the reader found out about the picture. `quick` matters to camera raw files only.
-    virtual ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false);
+    // Fills in what the reader found out about the picture; null when nobody wants to know.
+    virtual ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole);
     virtual bool IsCameraRaw() const { return false; }
     // Null for all other files.
     virtual const RawFileIdentity* GetCameraRawInfo() const { return nullptr; }

@@ -43,9 +43,9 @@ bool ImageReader::DrawImagePreview(PackedDib& target) {
     const int32_t stepY = PreviewStep(format.height, GetDibHeight(target));
     const int32_t width = format.width / stepX;
     const int32_t height = format.height / stepY;
-    const PackedDib picture = MakePreviewDib(width, height, target);
+    const PackedDib picture = CreateDib({width, height}, 24);
     if (!picture) return false;
-    const Rows<uint8_t> rows = DibRowsFromTop(picture);
+    const Rows<uint8_t> rows = GetDibRows(picture);
     std::vector<uint8_t> samples(format.width);
     bool isWhole = true;
     for (int32_t row = 0; row < height && isWhole; ++row) {

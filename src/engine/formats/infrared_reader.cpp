@@ -38,8 +38,8 @@ class WidenedRows : public RowDecoder {
 
 InfraredReader::InfraredReader(const std::string& path) : TiffReader(path) { AllowDeepSamples(); }
 
-ImageError InfraredReader::ReadImageInfo(ImageFileInfo* info, bool quick) {
-    const ImageError result = TiffReader::ReadImageInfo(info, quick);
+ImageError InfraredReader::ReadImageInfo(ImageFileInfo* info, ReadDepth depth) {
+    const ImageError result = TiffReader::ReadImageInfo(info, depth);
     if (result != kNoImageError) return result;
     if (!InfraredLayout()) return kReadTagMissing;
     if (info) {

@@ -11,7 +11,7 @@ class InfraredReader : public TiffReader {
  public:
     explicit InfraredReader(const std::string& path);
 
-    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole) override;
     bool HasDeepSamples() const override { return true; }
 
  protected:

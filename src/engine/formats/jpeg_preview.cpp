@@ -18,9 +18,9 @@ bool DrawJpegPreview(std::shared_ptr<const ByteSource> source, int64_t start, Pa
     const int32_t height = decoder->Height();
     if (options.onlyIfLargeEnough && std::max(width, height) < targetSize) return false;
 
-    const PackedDib picture = MakePreviewDib(width, height, target);
+    const PackedDib picture = CreateDib({width, height}, 24);
     if (!picture) return false;
-    const Rows<uint8_t> rows = DibRowsFromTop(picture);
+    const Rows<uint8_t> rows = GetDibRows(picture);
     std::vector<uint8_t> line(static_cast<size_t>(width) * 3);
     for (int32_t row = 0; row < height; ++row) {
         if (decoder->ReadRow(line) != kNoImageError) std::fill(line.begin(), line.end(), 0);
@@ -34,19 +34,6 @@ bool DrawJpegPreview(std::shared_ptr<const ByteSource> source, int64_t start, Pa
     }
     StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
     return true;
-}
-
-PackedDib MakePreviewDib(int32_t width, int32_t height, const PackedDib& target) {
-    return CreateDib(height, width, 24, target && target.Header().biHeight < 0);
-}
-
-Rows<uint8_t> DibRowsFromTop(const PackedDib& dib) {
-    Rows<uint8_t> rows = GetDibRows(dib);
-    if (dib.Header().biHeight > 0) {
-        rows.data = rows.Row(rows.count - 1);
-        rows.rowStep = -rows.rowStep;
-    }
-    return rows;
 }
 
 }  // namespace qm

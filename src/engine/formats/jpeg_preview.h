@@ -6,7 +6,6 @@
 
 #include "engine/formats/byte_source.h"
 #include "engine/image/packed_bitmap.h"
-#include "engine/image/rows.h"
 
 namespace qm {
 
@@ -19,10 +18,5 @@ struct JpegPreviewOptions {
 // damaged, what there is of it is drawn.
 bool DrawJpegPreview(std::shared_ptr<const ByteSource> source, int64_t start, PackedDib& target,
                      const JpegPreviewOptions& options);
-
-// A 24-bit bitmap that can be stretched into `target`: its rows run the same way.
-PackedDib MakePreviewDib(int32_t width, int32_t height, const PackedDib& target);
-// Row 0 is the top of the picture, whichever way the bitmap runs in memory.
-Rows<uint8_t> DibRowsFromTop(const PackedDib& dib);
 
 }  // namespace qm

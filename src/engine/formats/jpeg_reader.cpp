@@ -33,7 +33,7 @@ JpegReader::JpegReader(std::shared_ptr<const ByteSource> source, std::string pat
       m_targetSize(targetSize),
       m_start(start) {}
 
-ImageError JpegReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError JpegReader::ReadImageInfo(ImageFileInfo* info, ReadDepth) {
     if (info) *info = {};
     m_header = ReadJpegHeader(*m_source, m_start);
     m_embeddedProfile = m_header.profile;

@@ -17,7 +17,7 @@ class JpegReader : public ImageReader {
     JpegReader(std::shared_ptr<const ByteSource> source, std::string path, int targetSize,
                int64_t start);
 
-    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole) override;
     bool HasDeepSamples() const override { return m_header.bits > 8; }
 
     bool DrawEmbeddedThumbnail(PackedDib& target) override;

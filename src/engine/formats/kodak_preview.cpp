@@ -6,7 +6,6 @@
 #include <optional>
 #include <vector>
 
-#include "engine/formats/jpeg_preview.h"
 #include "engine/formats/tiff_file.h"
 #include "engine/raw/camera_matrix.h"
 #include "engine/raw/loaders/raw_loader.h"
@@ -132,9 +131,9 @@ bool DrawKodakPreview(const std::shared_ptr<const ByteSource>& file, const RawFi
     if (!LoadRaw(*picture, file->ReadBlock(0, file->Size()), image, progress)) return false;
     Samples samples = ToColors(image, ReadKodakCurve(*tiff));
     Balance(camera, samples.AsRows());
-    const PackedDib dib = MakePreviewDib(samples.width, samples.height, target);
+    const PackedDib dib = CreateDib({samples.width, samples.height}, 24);
     if (!dib) return false;
-    const Rows<uint8_t> pixels = DibRowsFromTop(dib);
+    const Rows<uint8_t> pixels = GetDibRows(dib);
     ToBytes(samples.AsRows(), pixels);
     const bool isFinished = camera.raw.mode == 1 && IsCamera(camera.raw, "KODAK", "DCS Pro 14n");
     if (!isFinished && HasCameraProfile(camera)) DevelopEmbeddedPreview(camera.raw, pixels, true);

@@ -293,7 +293,7 @@ PhotoCdReader::PhotoCdReader(const std::string& path) : PhotoCdReader(OpenFileSo
 PhotoCdReader::PhotoCdReader(std::shared_ptr<const ByteSource> source, std::string path)
     : ImageReader(std::move(source), std::move(path), false) {}
 
-ImageError PhotoCdReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError PhotoCdReader::ReadImageInfo(ImageFileInfo* info, ReadDepth) {
     if (info) *info = {};
     const std::vector<uint8_t> signature = m_source->ReadBlock(0, kSignatureSize);
     if (signature.empty() || std::ranges::any_of(signature, [](uint8_t b) { return b != 0xFF; }))

@@ -13,7 +13,7 @@ class PhotoCdReader : public ImageReader {
     explicit PhotoCdReader(const std::string& path);
     explicit PhotoCdReader(std::shared_ptr<const ByteSource> source, std::string path = {});
 
-    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole) override;
     // From the base picture alone, which is quick.
     bool DrawResourceThumbnail(PackedDib& target) override;
 

@@ -139,7 +139,7 @@ PsdReader::PsdReader(const std::string& path) : PsdReader(OpenFileSource(path), 
 PsdReader::PsdReader(std::shared_ptr<const ByteSource> source, std::string path)
     : ImageReader(std::move(source), std::move(path), false) {}
 
-ImageError PsdReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError PsdReader::ReadImageInfo(ImageFileInfo* info, ReadDepth) {
     if (info) *info = {};
     m_embeddedProfile.clear();
     const ImageError result = ReadHeader();

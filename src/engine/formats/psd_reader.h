@@ -14,7 +14,7 @@ class PsdReader : public ImageReader {
     explicit PsdReader(const std::string& path);
     explicit PsdReader(std::shared_ptr<const ByteSource> source, std::string path = {});
 
-    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole) override;
     bool HasDeepSamples() const override { return m_bits > 8; }
     std::optional<ImageResource> GetImageResource(int id) override;
 

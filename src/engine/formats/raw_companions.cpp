@@ -53,7 +53,7 @@ bool DrawTiffThumbnail(const std::string& path, const std::shared_ptr<const Byte
     for (const bool reduced : {true, false}) {
         TiffReader reader(file, path, reduced);
         reader.SetColors(PlainReaderColors());
-        if (reader.ReadImageInfo(nullptr, true) != kNoImageError) continue;
+        if (reader.ReadImageInfo(nullptr, ReadDepth::kQuick) != kNoImageError) continue;
         if (reduced && !reader.IsReducedImage()) continue;
         reader.SetDisplayGamma(1);
         if (reader.DrawPreview(target, PreviewMode::kForCache)) return true;

@@ -75,7 +75,7 @@ int TiffReader::CountPages() const {
     return std::max(pages, 1);
 }
 
-ImageError TiffReader::ReadImageInfo(ImageFileInfo* info, bool) {
+ImageError TiffReader::ReadImageInfo(ImageFileInfo* info, ReadDepth) {
     if (info) *info = {};
     m_layout = {};
     m_infrared.reset();

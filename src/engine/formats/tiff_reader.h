@@ -16,7 +16,7 @@ class TiffReader : public ImageReader {
     explicit TiffReader(std::shared_ptr<const ByteSource> source, std::string path = {},
                         bool wantReduced = false);
 
-    ImageError ReadImageInfo(ImageFileInfo* info, bool quick = false) override;
+    ImageError ReadImageInfo(ImageFileInfo* info, ReadDepth depth = ReadDepth::kWhole) override;
     bool HasDeepSamples() const override { return m_layout.bits > 8; }
     int CountPages() const override;
     const StoredScanRecord& GetStoredScan() const override { return m_storedScan; }

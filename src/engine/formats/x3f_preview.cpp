@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "engine/base/bytes/byte_fields.h"
-#include "engine/formats/jpeg_preview.h"
 
 namespace qm {
 namespace {
@@ -117,9 +116,9 @@ bool DrawX3fPreview(const ByteSource& file, PackedDib& target) {
     const auto width = static_cast<int32_t>(columns), height = static_cast<int32_t>(rows);
     const std::span<const uint8_t> data = std::span(all).subspan(size_t{kImageHeadSize});
     const auto dataSize = static_cast<int64_t>(data.size());
-    const PackedDib picture = MakePreviewDib(width, height, target);
+    const PackedDib picture = CreateDib({width, height}, 24);
     if (!picture) return false;
-    const Rows<uint8_t> out = DibRowsFromTop(picture);
+    const Rows<uint8_t> out = GetDibRows(picture);
     if (format == kPlainFormat) {
         if (rowSize < 3 * int64_t{width} || rowSize * height > dataSize) return false;
         for (int32_t y = 0; y < height; ++y) StoreRow(data.subspan(y * rowSize), out, y);

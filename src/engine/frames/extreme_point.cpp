@@ -6,7 +6,6 @@
 
 #include "engine/base/geometry/double_quad.h"
 #include "engine/base/geometry/rects.h"
-#include "engine/image/oriented_rows.h"
 #include "platform/base/region.h"
 
 namespace qm {
@@ -22,7 +21,7 @@ Region InnerArea(const PreviewGeometry& preview, const FrameSettings& frame, int
     const DoubleQuad corners = RotateQuad(QuadFromRect(inner), -frame.fineRotation, centre);
     std::array<POINT, 4> points;
     std::ranges::transform(corners, points.begin(), [&preview](const DoublePoint& corner) {
-        return ImagePointToPreview(preview, corner, false);
+        return ImagePointToPreview(preview.Unturned(), corner);
     });
     return Region::FromPolygon(points);
 }
@@ -32,8 +31,7 @@ Region InnerArea(const PreviewGeometry& preview, const FrameSettings& frame, int
 std::optional<POINT> FindExtremePoint(const PackedDib& picture, const PreviewGeometry& preview,
                                       const FrameSettings& frame, int inset, bool brightest) {
     if (!picture) return {};
-    Rows<uint8_t> rows = GetDibRows(picture);
-    if (picture.Header().biHeight > 0) rows = OrientedView(rows, {.mirrorY = true});
+    const Rows<uint8_t> rows = GetDibRows(picture);
     const Region area = InnerArea(preview, frame, inset) & Region(GetDibRect(picture));
     const RECT box = area.Bounds();
     std::optional<POINT> found;

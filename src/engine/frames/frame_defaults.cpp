@@ -112,7 +112,7 @@ void SetDeviceFields(FrameSettings& frame, const FrameSource& source) {
     const RECT& area = source.preview.area;
     const int32_t x = area.left + (area.right - area.left) / 2;
     const int32_t y = area.top + (area.bottom - area.top) / 2;
-    frame.focusPoint = PreviewRectToImageRect(source.preview, {x, y, x + 1, y + 1}, false);
+    frame.focusPoint = PreviewRectToImageRect(source.preview.Unturned(), {x, y, x + 1, y + 1});
     frame.autoExposure = source.offersAutoExposure ? source.autoExposureDefault : 0;
 }
 

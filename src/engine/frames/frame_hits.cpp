@@ -12,8 +12,8 @@ int HalfOf(int32_t sum) { return sum / 2; }
 }  // namespace
 
 ShownFrame ShowFrame(const PreviewGeometry& preview, const FrameSettings& frame) {
-    const RECT box = ImageRectToPreviewRect(preview, frame.frameRect, true);
-    RECT rect = ImageRectToPreviewRect(preview, frame.unrotatedRect, true);
+    const RECT box = ImageRectToPreviewRect(preview, frame.frameRect);
+    RECT rect = ImageRectToPreviewRect(preview, frame.unrotatedRect);
     const int dx = HalfOf(box.left + box.right - rect.left - rect.right);
     const int dy = HalfOf(box.top + box.bottom - rect.top - rect.bottom);
     rect = {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};

@@ -31,7 +31,7 @@ PreviewGeometry MakePreviewGeometry(RECT client, Orientation orientation, double
     return {client, orientation, imageWidth, imageHeight, visible};
 }
 
-RECT ImageRectToPreviewRect(const PreviewGeometry& preview, const DoubleRect& rect, bool orient) {
+RECT ImageRectToPreviewRect(const PreviewGeometry& preview, const DoubleRect& rect) {
     const DoubleRect visible = preview.VisiblePart();
     if (!(visible.width > 0) || !(visible.height > 0)) return {};
     const RECT& area = preview.area;
@@ -42,16 +42,16 @@ RECT ImageRectToPreviewRect(const PreviewGeometry& preview, const DoubleRect& re
     result.left = RoundPixel(area.left + pixelsX * (rect.x - visible.x));
     result.bottom = LimitedSum(result.top, RoundPixel(pixelsY * rect.height));
     result.right = LimitedSum(result.left, RoundPixel(pixelsX * rect.width));
-    if (orient) MirrorRectInBounds(result, area, preview.orientation);
+    MirrorRectInBounds(result, area, preview.orientation);
     return result;
 }
 
-DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& rect, bool unorient) {
+DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& rect) {
     const DoubleRect visible = preview.VisiblePart();
     const RECT& area = preview.area;
     if (IsRectEmpty(area)) return {};
     RECT plain = rect;
-    if (unorient) UnmirrorRectInBounds(plain, area, preview.orientation);
+    UnmirrorRectInBounds(plain, area, preview.orientation);
     const double inchesX = visible.width / (double(area.right) - area.left);
     const double inchesY = visible.height / (double(area.bottom) - area.top);
     return {(double(plain.left) - area.left) * inchesX + visible.x,
@@ -60,14 +60,13 @@ DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& re
             (double(plain.bottom) - plain.top) * inchesY};
 }
 
-POINT ImagePointToPreview(const PreviewGeometry& preview, const DoublePoint& point, bool orient) {
-    const RECT rect = ImageRectToPreviewRect(preview, {point.x, point.y, 0, 0}, orient);
+POINT ImagePointToPreview(const PreviewGeometry& preview, const DoublePoint& point) {
+    const RECT rect = ImageRectToPreviewRect(preview, {point.x, point.y, 0, 0});
     return {rect.left, rect.top};
 }
 
-DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& point, bool unorient) {
-    const DoubleRect rect =
-        PreviewRectToImageRect(preview, {point.x, point.y, point.x, point.y}, unorient);
+DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& point) {
+    const DoubleRect rect = PreviewRectToImageRect(preview, {point.x, point.y, point.x, point.y});
     return {rect.x, rect.y};
 }
 
@@ -77,7 +76,7 @@ std::optional<int> FindNearestQuadCorner(const PreviewGeometry& preview, const P
     std::optional<int> nearest;
     double best = kCatch;
     for (int i = 0; i < 4; ++i) {
-        const POINT corner = ImagePointToPreview(preview, quad[i], true);
+        const POINT corner = ImagePointToPreview(preview, quad[i]);
         const double distance = std::hypot(double(point.x) - corner.x, double(point.y) - corner.y);
         if (distance < best) {
             best = distance;
@@ -91,7 +90,7 @@ bool IsPointInQuadPreview(const PreviewGeometry& preview, const POINT& point,
                           const DoubleQuad& quad) {
     DoubleQuad pixels;
     for (size_t i = 0; i < 4; ++i) {
-        const POINT corner = ImagePointToPreview(preview, quad[i], true);
+        const POINT corner = ImagePointToPreview(preview, quad[i]);
         pixels[i] = {double(corner.x), double(corner.y)};
     }
     // A single mirror turns the order of the corners round.

@@ -23,6 +23,8 @@ struct PreviewGeometry {
     DoubleRect VisiblePart() const {
         return visible ? *visible : DoubleRect{0, 0, imageWidth, imageHeight};
     }
+    // The preview as it would be with the image neither mirrored nor turned.
+    PreviewGeometry Unturned() const { return {area, {}, imageWidth, imageHeight, visible}; }
     bool operator==(const PreviewGeometry&) const = default;
 };
 
@@ -30,13 +32,10 @@ struct PreviewGeometry {
 PreviewGeometry MakePreviewGeometry(RECT client, Orientation orientation, double imageWidth,
                                     double imageHeight, std::optional<DoubleRect> visible = {});
 
-// `orient` asks for the rectangle as it is shown; without it, it lies on the unturned image.
-RECT ImageRectToPreviewRect(const PreviewGeometry& preview, const DoubleRect& rect, bool orient);
-// `unorient` says that the rectangle was taken from the shown image.
-DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& rect, bool unorient);
-
-POINT ImagePointToPreview(const PreviewGeometry& preview, const DoublePoint& point, bool orient);
-DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& point, bool unorient);
+RECT ImageRectToPreviewRect(const PreviewGeometry& preview, const DoubleRect& rect);
+DoubleRect PreviewRectToImageRect(const PreviewGeometry& preview, const RECT& rect);
+POINT ImagePointToPreview(const PreviewGeometry& preview, const DoublePoint& point);
+DoublePoint PreviewPointToImage(const PreviewGeometry& preview, const POINT& point);
 
 // The corner whose place on the shown preview is nearest, if that is closer than 5 pixels.
 std::optional<int> FindNearestQuadCorner(const PreviewGeometry& preview, const POINT& point,

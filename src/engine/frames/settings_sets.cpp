@@ -72,8 +72,8 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
     return isStored ? std::optional(id) : std::nullopt;
 }
 
-bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame, bool keepGeometry,
-                     const FramedPicture& picture) {
+bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
+                     GeometryFrom geometry, const FramedPicture& picture) {
     FrameSettings set;
     if (!ReadResourceRecord(store, kSettingsSetType, id, set) ||
         set.version != kFrameSettingsVersion)
@@ -84,7 +84,7 @@ bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame
     // The camera stood otherwise for the picture that the set was made on.
     SetFrameOrientation(set, GetFrameOrientationChoice(frame));
     KeepRetouching(frame, set);
-    if (keepGeometry) {
+    if (geometry == GeometryFrom::kFrame) {
         set.frameRect = frame.frameRect;
         set.unrotatedRect = frame.unrotatedRect;
         set.rotationBaseRect = frame.rotationBaseRect;

@@ -33,11 +33,12 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
                                        const FrameSettings& frame,
                                        const FramedPicture& picture = {});
 
-// Takes over everything but the output name and, with `keepGeometry`, the place of the frame.
-// False, and the frame unchanged, when the set is missing, damaged or of another version. The set
-// is fitted to the picture as `FitFramesOfSet` does it.
-bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame, bool keepGeometry,
-                     const FramedPicture& picture = {});
+enum class GeometryFrom { kSet, kFrame };
+// Takes over everything but the output name. False, and the frame unchanged, when the set is
+// missing, damaged or of another version. The set is fitted to the picture as `FitFramesOfSet` does
+// it.
+bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
+                     GeometryFrom geometry, const FramedPicture& picture = {});
 // The picture on which a set was made; zeros for sets of earlier versions.
 FramedPicture ReadPictureOfSettingsSet(const ResourceFile& store, int32_t id);
 

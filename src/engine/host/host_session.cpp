@@ -235,7 +235,7 @@ bool IsSupportWanted(const AcquireRecord& record) {
 bool RunSession(AcquireRecord& record) {
     LoadImageOrientation();
     UpdateFrameSource();
-    InitSessionSettings(nullptr, HostPreferenceContext());
+    InitSessionSettings(HostPreferenceContext());
     // Hot folders run all day and change nothing in the stores. They leave them to the program that
     // the person works with meanwhile.
     const bool isHotFolder = gHostFlags.isHotFolderLauncher;
@@ -361,7 +361,7 @@ HostResult HandleStart(AcquireRecord& record) {
         (IsFrameBatchPending() || (gSession.batch && StoreNextBatchFrame(gSession.batch->next)));
 
     // Without the main window nobody else brings back how the picture was developed.
-    if (goesOn) LoadCameraDevelopPreset(true, nullptr);
+    if (goesOn) LoadCameraDevelopPreset();
     const bool isStarted = goesOn ? RunFrameBatchStep(record) : RunSession(record);
     if (!isStarted) EndSession();
     return isStarted ? kHostDone : kHostStopped;

@@ -31,6 +31,9 @@ struct ImageFileInfo {
 static_assert(sizeof(ImageFileInfo) == 1064);
 static_assert(offsetof(ImageFileInfo, artist) == 532 && offsetof(ImageFileInfo, gamma) == 1048);
 
+// `kQuick` doesn't decode camera raw files, and finds only what their heads say.
+enum class ReadDepth { kWhole, kQuick };
+
 // What the TIFF file of a scan tells of it. Only our own say more than that they have infrared.
 struct StoredScanRecord {
     bool hasInfrared = false;

@@ -77,27 +77,14 @@ void CopyRows(const Rows<const Sample>& in, const Rows<Sample>& out) {
 }
 
 template <class Sample>
-void MirrorImageRows(const Rows<Sample>& rows, bool mirrorX, bool mirrorY) {
-    // A row and its partner are exchanged pixel by pixel, each from its other end if wanted.
-    const int32_t pairs = mirrorY ? (rows.count + 1) / 2 : rows.count;
+void MirrorImageRows(const Rows<Sample>& rows) {
     ParallelRows(
-        pairs,
+        rows.count,
         [&](int64_t first, int64_t last) {
             for (int32_t y = int32_t(first); y < last; ++y) {
-                const int32_t partner = mirrorY ? rows.count - 1 - y : y;
-                if (partner == y && !mirrorX) continue;
-                const int32_t width = partner == y ? rows.width / 2 : rows.width;
                 for (int32_t plane = 0; plane < rows.planes; ++plane) {
-                    Sample* a = rows.Row(y, plane);
-                    Sample* b = rows.Row(partner, plane);
-                    ptrdiff_t step = rows.pixelStep;
-                    if (mirrorX) {
-                        b += (rows.width - 1) * step;
-                        step = -step;
-                    }
-                    for (int32_t x = 0; x < width; ++x) {
-                        std::swap(a[x * rows.pixelStep], b[x * step]);
-                    }
+                    for (int32_t x = 0; x < rows.width / 2; ++x)
+                        std::swap(rows.At(x, y, plane), rows.At(rows.width - 1 - x, y, plane));
                 }
             }
         },
@@ -136,7 +123,7 @@ void TransformBitRows(const BitRows<const uint8_t>& in, const BitRows<uint8_t>& 
 template void CopyRows(const Rows<const uint8_t>&, const Rows<uint8_t>&);
 template void CopyRows(const Rows<const uint16_t>&, const Rows<uint16_t>&);
 template void CopyRows(const Rows<const float>&, const Rows<float>&);
-template void MirrorImageRows(const Rows<uint8_t>&, bool, bool);
-template void MirrorImageRows(const Rows<uint16_t>&, bool, bool);
+template void MirrorImageRows(const Rows<uint8_t>&);
+template void MirrorImageRows(const Rows<uint16_t>&);
 
 }  // namespace qm

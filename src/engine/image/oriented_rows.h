@@ -48,7 +48,7 @@ void TransformImageRows(const Rows<const Sample>& in, const Rows<Sample>& out,
 
 // Mirrors rows in their own memory.
 template <class Sample>
-void MirrorImageRows(const Rows<Sample>& rows, bool mirrorX, bool mirrorY);
+void MirrorImageRows(const Rows<Sample>& rows);
 
 // Rows of 1-bit pixels: the first pixel is the highest bit of the first byte.
 template <class Byte>

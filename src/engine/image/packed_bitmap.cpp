@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <new>
@@ -61,14 +60,15 @@ struct Cover {
 
 // Covers of the new samples `begin` up to `end`, for a scale that maps `target` to `source`.
 std::vector<Cover> CoverAxis(int32_t begin, int32_t end, int32_t targetStart, int32_t targetSize,
-                             int32_t sourceStart, int32_t sourceSize, int32_t limit, bool fast) {
+                             int32_t sourceStart, int32_t sourceSize, int32_t limit,
+                             Scaling scaling) {
     std::vector<Cover> covers(std::max(end - begin, 0));
     const double scale = double(sourceSize) / targetSize;
     for (int32_t i = begin; i < end; ++i) {
         Cover& cover = covers[i - begin];
         double from = sourceStart + (i - targetStart) * scale;
         double to = sourceStart + (i - targetStart + 1) * scale;
-        if (fast) {
+        if (scaling == Scaling::kNearest) {
             const double centre = std::floor((from + to) / 2);
             from = centre;
             to = centre + 1;
@@ -92,18 +92,18 @@ float WeightAt(const Cover& cover, int32_t index) {
 
 }  // namespace
 
-PackedDib CreateDib(int32_t height, int32_t width, int bitsPerPixel, bool topDown) {
+PackedDib CreateDib(SIZE size, int bitsPerPixel) {
     PackedDib dib;
-    if (height < 1 || width < 1) return dib;
+    if (size.cx < 1 || size.cy < 1) return dib;
     if (bitsPerPixel != 8 && bitsPerPixel != 24 && bitsPerPixel != 32) return dib;
-    const int64_t rowBytes = (int64_t{bitsPerPixel} * width + 31) / 32 * 4;
-    const int64_t bytes = rowBytes * height;
+    const int64_t rowBytes = (int64_t{bitsPerPixel} * size.cx + 31) / 32 * 4;
+    const int64_t bytes = rowBytes * size.cy;
     if (bytes > std::numeric_limits<uint32_t>::max()) return dib;  // the header can't hold it
     dib.m_block.reset(new (std::nothrow) uint8_t[sizeof(BITMAPINFOHEADER) + bytes]);
     if (!dib) return dib;
     BITMAPINFOHEADER header;
-    header.biWidth = width;
-    header.biHeight = topDown ? -height : height;
+    header.biWidth = size.cx;
+    header.biHeight = -size.cy;  // the top row first
     header.biBitCount = uint16_t(bitsPerPixel);
     header.biSizeImage = uint32_t(bytes);
     header.biXPelsPerMeter = header.biYPelsPerMeter = kPixelsPerMetre;
@@ -113,16 +113,14 @@ PackedDib CreateDib(int32_t height, int32_t width, int bitsPerPixel, bool topDow
 
 PackedDib DuplicateDib(const PackedDib& dib) {
     if (!dib) return {};
-    const BITMAPINFOHEADER& header = dib.Header();
-    PackedDib copy =
-        CreateDib(GetDibHeight(dib), header.biWidth, header.biBitCount, header.biHeight < 0);
+    PackedDib copy = CreateDib({GetDibWidth(dib), GetDibHeight(dib)}, dib.Header().biBitCount);
     CopyDibPixels(dib, copy);
     return copy;
 }
 
 int32_t GetDibWidth(const PackedDib& dib) { return dib ? dib.Header().biWidth : 0; }
 
-int32_t GetDibHeight(const PackedDib& dib) { return dib ? std::abs(dib.Header().biHeight) : 0; }
+int32_t GetDibHeight(const PackedDib& dib) { return dib ? -dib.Header().biHeight : 0; }
 
 RECT GetDibRect(const PackedDib& dib) { return {0, 0, GetDibWidth(dib), GetDibHeight(dib)}; }
 
@@ -218,7 +216,7 @@ COLORREF AverageDibColor(const PackedDib& dib, int32_t x, int32_t y, int32_t rad
 }
 
 void StretchBitmap(const PackedDib& source, const RECT& sourceRect, PackedDib& destination,
-                   const RECT& destinationRect, bool fast) {
+                   const RECT& destinationRect, Scaling scaling) {
     const Rows<uint8_t> from = GetDibRows(source);
     const Rows<uint8_t> to = GetDibRows(destination);
     const int32_t width = destinationRect.right - destinationRect.left;
@@ -230,9 +228,9 @@ void StretchBitmap(const PackedDib& source, const RECT& sourceRect, PackedDib& d
     }
     const RECT area = CutToDib(destination, destinationRect);
     const std::vector<Cover> columns = CoverAxis(area.left, area.right, destinationRect.left, width,
-                                                 sourceRect.left, sourceWidth, from.width, fast);
+                                                 sourceRect.left, sourceWidth, from.width, scaling);
     const std::vector<Cover> lines = CoverAxis(area.top, area.bottom, destinationRect.top, height,
-                                               sourceRect.top, sourceHeight, from.count, fast);
+                                               sourceRect.top, sourceHeight, from.count, scaling);
     const ptrdiff_t sourceStep = from.pixelStep;
     const bool fourBytes = to.pixelStep == 4;
 
@@ -278,7 +276,7 @@ void StretchBitmap(const PackedDib& source, const RECT& sourceRect, PackedDib& d
 
 void StretchDibIntoDib(const PackedDib& source, const RECT& sourceRect, PackedDib& destination,
                        const RECT& destinationRect) {
-    StretchBitmap(source, sourceRect, destination, destinationRect, false);
+    StretchBitmap(source, sourceRect, destination, destinationRect, Scaling::kAverage);
 }
 
 void ConvertRgbToDibPixels(const uint8_t* source, uint8_t* destination, int64_t count) {
@@ -308,12 +306,11 @@ PackedDib OrientDib(const PackedDib& dib, const RECT& wanted, Orientation orient
     SIZE size{part.right - part.left, part.bottom - part.top};
     if (!dib || size.cx <= 0 || size.cy <= 0) return {};
     Rows<uint8_t> rows = GetDibRows(dib);
-    if (dib.Header().biHeight > 0) rows = OrientedView(rows, {.mirrorY = true});
     rows = rows.Part(part.top, size.cy);
     rows.data += part.left * rows.pixelStep;
     rows.width = size.cx;
     if (orientation.swapAxes) std::swap(size.cx, size.cy);
-    PackedDib turned = CreateDib(size.cy, size.cx, 24, true);
+    PackedDib turned = CreateDib(size, 24);
     if (turned) TransformImageRows<uint8_t>(rows, GetDibRows(turned), orientation);
     return turned;
 }

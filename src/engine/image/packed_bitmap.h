@@ -13,9 +13,9 @@
 
 namespace qm {
 
-// Rows are padded to 4 bytes; pixels are blue, green, red, and 0 in the fourth byte of 32 bits.
-// Rectangles count rows in the order in memory and are cut to the bitmap. An empty `PackedDib`
-// stands for "no bitmap"; all operations accept it and do nothing.
+// The top row comes first. Rows are padded to 4 bytes; pixels are blue, green, red, and 0 in the
+// fourth byte of 32 bits. Rectangles are cut to the bitmap. An empty `PackedDib` stands for "no
+// bitmap"; all operations accept it and do nothing.
 class PackedDib {
  public:
     PackedDib() = default;
@@ -28,28 +28,28 @@ class PackedDib {
     const uint8_t* Block() const { return m_block.get(); }
 
  private:
-    friend PackedDib CreateDib(int32_t height, int32_t width, int bitsPerPixel, bool topDown);
+    friend PackedDib CreateDib(SIZE size, int bitsPerPixel);
     friend uint8_t* GetDibBits(const PackedDib& dib);
     std::unique_ptr<uint8_t[]> m_block;
 };
 
 // Empty for a depth other than 8, 24 or 32, for a size below 1 and when memory runs out. The pixels
 // are not set.
-PackedDib CreateDib(int32_t height, int32_t width, int bitsPerPixel, bool topDown);
+PackedDib CreateDib(SIZE size, int bitsPerPixel = 32);
 PackedDib DuplicateDib(const PackedDib& dib);
 
 int32_t GetDibWidth(const PackedDib& dib);
-int32_t GetDibHeight(const PackedDib& dib);  // never negative
+int32_t GetDibHeight(const PackedDib& dib);
 RECT GetDibRect(const PackedDib& dib);
 ptrdiff_t GetDibRowBytes(const PackedDib& dib);
 uint8_t* GetDibBits(const PackedDib& dib);  // first row in memory
-// The pixels as rows of red, green, blue, in the order in memory; for 24 and 32 bits.
+// The pixels as rows of red, green, blue; for 24 and 32 bits.
 Rows<uint8_t> GetDibRows(const PackedDib& dib);
 
 void FillDib(PackedDib& dib, COLORREF color);
 // Runs from one colour to the other along each row; the last column stops a step short.
 void FillDibGradient(PackedDib& dib, COLORREF from, COLORREF to);
-// These two copy between bitmaps of the same size, depth and orientation only.
+// These two copy between bitmaps of the same size and depth only.
 void CopyDibPixels(const PackedDib& source, PackedDib& destination);
 void CopyDibRect(const PackedDib& source, PackedDib& destination, RECT rect);
 void InvertDibRect(PackedDib& dib, RECT rect);
@@ -63,16 +63,17 @@ void ShadeDib(PackedDib& dib, PreviewLight light);
 // Average of the pixels up to `radius` around (x, y); 0 when there are none.
 COLORREF AverageDibColor(const PackedDib& dib, int32_t x, int32_t y, int32_t radius);
 
-// Scales a rectangle of one bitmap into a rectangle of another. Each new pixel is the average of
-// the area that it covers or, when `fast`, the pixel at its centre. Parts of either rectangle
-// outside its bitmap are left out without changing the scale.
+// A new pixel is the average of the area that it covers, or the pixel at its centre.
+enum class Scaling { kAverage, kNearest };
+// Scales a rectangle of one bitmap into a rectangle of another. Parts of either rectangle outside
+// its bitmap are left out without changing the scale.
 void StretchBitmap(const PackedDib& source, const RECT& sourceRect, PackedDib& destination,
-                   const RECT& destinationRect, bool fast);
+                   const RECT& destinationRect, Scaling scaling);
 void StretchDibIntoDib(const PackedDib& source, const RECT& sourceRect, PackedDib& destination,
                        const RECT& destinationRect);
 
-// A part of the bitmap mirrored and turned, with 24 bits, the top row first. Its rectangle counts
-// from the top of the picture. `InverseOrientation` brings the result back.
+// A part of the bitmap mirrored and turned, with 24 bits. `InverseOrientation` brings the result
+// back.
 PackedDib OrientDib(const PackedDib& dib, const RECT& part, Orientation orientation);
 
 // `count` pixels of red, green, blue to pixels of blue, green, red, 0.

@@ -230,9 +230,9 @@ void TurnedRows::MirrorRows(RowBlock& rows) {
         TransformBitRows(BitRowsOf(std::as_const(m_chunk), m_oriented), BitRowsOf(rows, m_oriented),
                          m_turn.orientation);
     } else if (rows.SampleBytes() == 2) {
-        MirrorImageRows(rows.As<uint16_t>(), true, false);
+        MirrorImageRows(rows.As<uint16_t>());
     } else {
-        MirrorImageRows(rows.As<uint8_t>(), true, false);
+        MirrorImageRows(rows.As<uint8_t>());
     }
 }
 

@@ -23,7 +23,7 @@ size_t NeighbourInStack(const PageLayout& layout, size_t from, int step) {
 }
 
 void ForSelected(PageLayout& layout, int page, auto action) {
-    for (const uint32_t number : FramesOnPage(layout, page, FrameKind::kAll, true)) {
+    for (const uint32_t number : SelectedOnPage(layout, page)) {
         if (LayoutFrame* const frame = layout.FindFrame(number)) action(*frame);
     }
 }
@@ -75,20 +75,23 @@ bool IsOfKind(const LayoutFrame& frame, FrameKind kind) {
 
 }  // namespace
 
-std::vector<uint32_t> FramesOnPage(const PageLayout& layout, int page, FrameKind kind,
-                                   bool onlySelected) {
+std::vector<uint32_t> FramesOnPage(const PageLayout& layout, int page, FrameKind kind) {
     std::vector<uint32_t> numbers;
     for (const LayoutFrame& frame : layout.frames) {
-        if (frame.page == page && IsOfKind(frame, kind) && (frame.isSelected || !onlySelected))
-            numbers.push_back(frame.layerNumber);
+        if (frame.page == page && IsOfKind(frame, kind)) numbers.push_back(frame.layerNumber);
     }
     return numbers;
 }
 
+std::vector<uint32_t> SelectedOnPage(const PageLayout& layout, int page, FrameKind kind) {
+    std::vector<uint32_t> numbers = FramesOnPage(layout, page, kind);
+    std::erase_if(numbers, [&](uint32_t n) { return !layout.FindFrame(n)->isSelected; });
+    return numbers;
+}
+
 std::vector<uint32_t> SlotsInReadingOrder(const PageLayout& layout, int page, double paperHeight,
-                                          bool onlyFree, bool onlySelected) {
-    std::vector<uint32_t> slots = FramesOnPage(
-        layout, page, onlyFree ? FrameKind::kFreeSlots : FrameKind::kSlots, onlySelected);
+                                          FrameKind kind) {
+    std::vector<uint32_t> slots = FramesOnPage(layout, page, kind);
     const double factor = std::trunc(paperHeight / kRowsOfPaper);
     std::ranges::stable_sort(slots, {}, [&](uint32_t number) {
         const LayoutFrame& slot = *layout.FindFrame(number);
@@ -99,11 +102,11 @@ std::vector<uint32_t> SlotsInReadingOrder(const PageLayout& layout, int page, do
 }
 
 uint32_t FirstFreeSlot(const PageLayout& layout, int page, double paperHeight) {
-    for (const bool onlySelected : {true, false}) {
-        const auto slots = SlotsInReadingOrder(layout, page, paperHeight, true, onlySelected);
-        if (!slots.empty()) return slots.front();
+    const auto slots = SlotsInReadingOrder(layout, page, paperHeight, FrameKind::kFreeSlots);
+    for (const uint32_t slot : slots) {
+        if (layout.FindFrame(slot)->isSelected) return slot;
     }
-    return 0;
+    return slots.empty() ? 0 : slots.front();
 }
 
 void SelectAllOnPage(PageLayout& layout, int page) {
@@ -117,8 +120,7 @@ void UnselectAll(PageLayout& layout) {
 }
 
 void DeleteSelectedOnPage(PageLayout& layout, int page) {
-    for (const uint32_t frame : FramesOnPage(layout, page, FrameKind::kAll, true))
-        RemoveFrame(layout, frame);
+    for (const uint32_t frame : SelectedOnPage(layout, page)) RemoveFrame(layout, frame);
 }
 
 void DeleteAllOnPage(PageLayout& layout, int page) {
@@ -180,7 +182,7 @@ void NudgeSelectedFrames(PageLayout& layout, int page, double dx, double dy) {
 
 void TurnSelectedFrames(PageLayout& layout, int page, int quarterTurns, bool mirrorH, bool mirrorV,
                         const SlotFitting& fitting, bool turnsSlots) {
-    for (const uint32_t number : FramesOnPage(layout, page, FrameKind::kAll, true)) {
+    for (const uint32_t number : SelectedOnPage(layout, page)) {
         LayoutFrame& frame = *layout.FindFrame(number);
         LayoutFrame* const partner = layout.LinkedFrameOf(frame);
         if (frame.IsSlot() && partner) continue;
@@ -211,7 +213,7 @@ bool ReplaceFramePicture(PageLayout& layout, uint32_t slotNumber, uint32_t pictu
     slot->angle = picture->angle = NormalizeAngle(slot->angle + quarters * 90);
     if (fitting.cropsToFill) {
         picture->pageRectMm = slot->pageRectMm;
-        picture->pictureRectMm = ExtendRectToAspect(slot->pageRectMm, AspectOf(*picture), true);
+        picture->pictureRectMm = ExtendRectToAspect(slot->pageRectMm, AspectOf(*picture));
     } else {
         picture->pageRectMm = picture->pictureRectMm =
             FitInto(picture->pictureRectMm, slot->pageRectMm);
@@ -235,7 +237,7 @@ bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels) {
     if (isSame(now / shown)) return false;       // only the noted size was another one
     const double aspect = shown * now / before;  // a person may have stretched it
     if (old != frame->pageRectMm || frame->croppingMode) {
-        frame->pictureRectMm = ExtendRectToAspect(frame->pageRectMm, aspect, true);
+        frame->pictureRectMm = ExtendRectToAspect(frame->pageRectMm, aspect);
     } else {
         const LayoutFrame* const slot = layout.LinkedFrameOf(*frame);
         frame->pageRectMm = frame->pictureRectMm =

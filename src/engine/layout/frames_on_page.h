@@ -23,10 +23,12 @@ enum class FrameKind {
 
 // Layer numbers of the page's frames, the lowest first.
 std::vector<uint32_t> FramesOnPage(const PageLayout& layout, int page,
-                                   FrameKind kind = FrameKind::kAll, bool onlySelected = false);
+                                   FrameKind kind = FrameKind::kAll);
+std::vector<uint32_t> SelectedOnPage(const PageLayout& layout, int page,
+                                     FrameKind kind = FrameKind::kAll);
 // The places of templates as one reads a page: row by row, from the left.
 std::vector<uint32_t> SlotsInReadingOrder(const PageLayout& layout, int page, double paperHeight,
-                                          bool onlyFree, bool onlySelected);
+                                          FrameKind kind = FrameKind::kSlots);
 // The place that the next picture goes to: a free selected one, else the first free one.
 uint32_t FirstFreeSlot(const PageLayout& layout, int page, double paperHeight);
 

@@ -106,8 +106,8 @@ FrameSize InitialFrameSize(SIZE pixels, double pictureResolution, const SizeDefa
     if (width == 0) width = height * aspect;
     if (height == 0) height = width / aspect;
     const DoubleRect frame{0, 0, width * kMmPerCm, height * kMmPerCm};
-    return {frame, defaults.mode == SizeMode::kExactSize ? ExtendRectToAspect(frame, aspect, true)
-                                                         : frame};
+    return {frame,
+            defaults.mode == SizeMode::kExactSize ? ExtendRectToAspect(frame, aspect) : frame};
 }
 
 LayoutFrame MakePictureFrame(const PlacedPicture& picture, const SizeDefaults& defaults) {
@@ -140,14 +140,14 @@ DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedF
     return MapPictureRect(false, storedFrame, storedPicture, frame);
 }
 
-DoubleRect ExtendRectToAspect(const DoubleRect& rect, double aspect, bool center) {
+DoubleRect ExtendRectToAspect(const DoubleRect& rect, double aspect) {
     DoubleRect result = rect;
     if (aspect <= 0 || rect.height <= 0) return result;
     if (aspect < rect.width / rect.height)
         result.height = rect.width / aspect;
     else
         result.width = rect.height * aspect;
-    return center ? CenterOn(result, rect) : result;
+    return CenterOn(result, rect);
 }
 
 DoubleRect FitInto(const DoubleRect& rect, const DoubleRect& bounds) {
@@ -201,7 +201,7 @@ void SetFrameRect(LayoutFrame& frame, const DoubleRect& rect) {
     const bool isStretched = std::abs(rect.width * oldFrame.height - rect.height * oldFrame.width) >
                              kSameScale * rect.width * oldFrame.height;
     if (frame.croppingMode && isStretched && oldPicture.width > 0 && oldPicture.height > 0) {
-        frame.pictureRectMm = ExtendRectToAspect(rect, oldPicture.width / oldPicture.height, true);
+        frame.pictureRectMm = ExtendRectToAspect(rect, oldPicture.width / oldPicture.height);
     } else {
         frame.pictureRectMm = MapPictureRect(!frame.croppingMode, oldFrame, oldPicture, rect);
     }

@@ -149,8 +149,8 @@ int QuarterTurnsOf(Orientation upright);  // clockwise, 0 to 3, without its mirr
 // The picture's place from a stored pair of rectangles, in whatever unit they are.
 DoubleRect RestorePictureRect(const DoubleRect& frame, const DoubleRect& storedFrame,
                               const DoubleRect& storedPicture);
-// Extends a rectangle to the right or downwards until its width is `aspect` times its height.
-DoubleRect ExtendRectToAspect(const DoubleRect& rect, double aspect, bool center);
+// Extends a rectangle on both sides until its width is `aspect` times its height.
+DoubleRect ExtendRectToAspect(const DoubleRect& rect, double aspect);
 // Scales and moves `rect` until it just fits into `bounds`, in its middle.
 DoubleRect FitInto(const DoubleRect& rect, const DoubleRect& bounds);
 DoubleRect CenterOn(const DoubleRect& rect, const DoubleRect& bounds);

@@ -80,7 +80,7 @@ bool IsTyped(const LayoutFrame& text) { return !text.outerText.plainText.empty()
 
 FilledPlaces GetFilledPlaces(const PageLayout& layout, int page, double paperHeight) {
     FilledPlaces filled;
-    for (const uint32_t slot : SlotsInReadingOrder(layout, page, paperHeight, false, false))
+    for (const uint32_t slot : SlotsInReadingOrder(layout, page, paperHeight))
         filled.pictures.push_back(layout.FindFrame(slot)->linkedLayer);
     for (const LayoutFrame& frame : layout.frames) {
         if (frame.page == page && frame.isTextFrame && frame.isTemplateFrame)
@@ -91,7 +91,7 @@ FilledPlaces GetFilledPlaces(const PageLayout& layout, int page, double paperHei
 
 void FitPicturesToTemplateFrames(PageLayout& layout, int page, const TemplateOptions& options) {
     std::vector<uint32_t> slots =
-        SlotsInReadingOrder(layout, page, options.paper.height, true, false);
+        SlotsInReadingOrder(layout, page, options.paper.height, FrameKind::kFreeSlots);
     auto slot = slots.begin();
     for (const uint32_t picture : FramesOnPage(layout, page, FrameKind::kPictures)) {
         if (slot == slots.end()) return;
@@ -145,7 +145,7 @@ void ApplyTemplateToPage(PageLayout& layout, int page, const PageTemplate& sourc
         if (IsTyped(*text)) AppendFrame(layout, *text);
     }
     auto picture = filled.pictures.begin();
-    for (const uint32_t slot : SlotsInReadingOrder(layout, page, paperHeight, false, false)) {
+    for (const uint32_t slot : SlotsInReadingOrder(layout, page, paperHeight)) {
         if (picture == filled.pictures.end()) break;
         ReplaceFramePicture(layout, slot, *picture++, options.slotFitting);
     }

@@ -16,7 +16,6 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/formats/jpeg_codec.h"
-#include "engine/formats/jpeg_preview.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/lighttable/thumbnail_database.h"
 #include "platform/base/files.h"
@@ -64,7 +63,7 @@ std::vector<uint8_t> EncodeThumbnailJpeg(const PackedDib& picture) {
             return true;
         });
     if (!encoder) return {};
-    const Rows<uint8_t> rows = DibRowsFromTop(picture);
+    const Rows<uint8_t> rows = GetDibRows(picture);
     std::vector<uint8_t> line(static_cast<size_t>(width) * 3);
     for (int y = 0; y < height; ++y) {
         for (int channel = 0; channel < 3; ++channel) {
@@ -85,7 +84,7 @@ PackedDib DecodeThumbnailJpeg(std::vector<uint8_t> jpeg, int side) {
     const auto decoder = OpenJpegDecoder<uint8_t>(MakeMemorySource(std::move(jpeg)), 0,
                                                   {.targetSize = side, .alwaysRgb = true}, result);
     if (!decoder || std::max(decoder->Width(), decoder->Height()) > 2 * kFullSide) return {};
-    PackedDib picture = CreateDib(decoder->Height(), decoder->Width(), 32, true);
+    PackedDib picture = CreateDib({decoder->Width(), decoder->Height()});
     if (!picture) return {};
     std::vector<uint8_t> line(static_cast<size_t>(decoder->Width()) * 3);
     for (int y = 0; y < decoder->Height(); ++y) {
@@ -100,9 +99,9 @@ PackedDib DecodeThumbnailJpeg(std::vector<uint8_t> jpeg, int side) {
 PackedDib FitInto(PackedDib picture, int side) {
     if (!picture || std::max(GetDibWidth(picture), GetDibHeight(picture)) <= side) return picture;
     RECT fitted = GetDibRect(picture);
-    FitRectInside(fitted, {0, 0, side, side}, false);
-    PackedDib small = CreateDib(std::max(fitted.bottom, 1), std::max(fitted.right, 1), 32, true);
-    if (small) StretchBitmap(picture, GetDibRect(picture), small, GetDibRect(small), false);
+    FitRectInside(fitted, {0, 0, side, side});
+    PackedDib small = CreateDib({std::max(fitted.right, 1), std::max(fitted.bottom, 1)});
+    if (small) StretchDibIntoDib(picture, GetDibRect(picture), small, GetDibRect(small));
     return small;
 }
 

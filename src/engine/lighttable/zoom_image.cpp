@@ -29,8 +29,8 @@ int StretchOf(uint32_t resolution, uint32_t finest) {
 
 // Every `step`-th pixel of every `step`-th row.
 PackedDib CopyPixels(const Rows<uint8_t>& rows, const RECT& part, int step) {
-    PackedDib copy = CreateDib(std::max(GetRectHeight(part) / step, 1),
-                               std::max(GetRectWidth(part) / step, 1), 32, true);
+    PackedDib copy = CreateDib(
+        {std::max(GetRectWidth(part) / step, 1), std::max(GetRectHeight(part) / step, 1)});
     if (!copy) return {};
     const Rows<uint8_t> out = GetDibRows(copy);
     for (int32_t y = 0; y < out.count; ++y) {
@@ -141,10 +141,10 @@ PackedDib ZoomImage::CopyReduced(SIZE largest) const {
     // Twice as many pixels as needed are enough to average.
     const int step = std::max(static_cast<int>(scale / 2), 1);
     const PackedDib picture = CopyPixels(m_rows.All<uint8_t>(), {0, 0, size.cx, size.cy}, step);
-    PackedDib reduced = CreateDib(std::max(static_cast<int>(size.cy / scale), 1),
-                                  std::max(static_cast<int>(size.cx / scale), 1), 32, true);
+    PackedDib reduced = CreateDib({std::max(static_cast<int>(size.cx / scale), 1),
+                                   std::max(static_cast<int>(size.cy / scale), 1)});
     if (picture && reduced) {
-        StretchBitmap(picture, GetDibRect(picture), reduced, GetDibRect(reduced), false);
+        StretchDibIntoDib(picture, GetDibRect(picture), reduced, GetDibRect(reduced));
     }
     return reduced;
 }

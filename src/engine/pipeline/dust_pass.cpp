@@ -160,7 +160,7 @@ InfraredTones BuildInfraredToneTables(const ImageJob& job) {
         } else {
             toSamples.resize(kLevels);
             const double gamma = job.settings.generalGammaForHDR ? context.gamma : 1;
-            BuildGammaTable(toSamples, kLevels, gamma, false);
+            BuildGammaTable(toSamples, kLevels, gamma);
         }
         tones.toLevels[i] = InvertTable(toSamples);
     }

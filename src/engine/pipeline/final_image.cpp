@@ -224,7 +224,7 @@ std::vector<uint8_t> BuildDisplayTable(const ImageJob& job) {
     constexpr int32_t kLevels = 256;
     std::vector<uint16_t> levels(kLevels);
     const double gamma = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));
-    BuildGammaTable(levels, kLevels, gamma / GetSourceGamma(job), false);
+    BuildGammaTable(levels, kLevels, gamma / GetSourceGamma(job));
     return {levels.begin(), levels.end()};
 }
 

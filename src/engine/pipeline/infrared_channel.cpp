@@ -64,7 +64,7 @@ ImageError ReadInfraredPlane(const ImageJob& job, const PassProgress& progress,
     const double gamma = job.settings.internalNegative ? job.settings.specialIPLXIRGammaNegative
                                                        : job.settings.specialIPLXIRGammaPositive;
     std::vector<uint16_t> table(kLevels);
-    BuildGammaTable(table, kLevels, gamma > 0 ? gamma : 1, false);
+    BuildGammaTable(table, kLevels, gamma > 0 ? gamma : 1);
     std::vector<uint8_t> narrowTable(kLevels);
     std::ranges::transform(table, narrowTable.begin(), [](uint16_t level) {
         return static_cast<uint8_t>(level * 255.0 / (kLevels - 1) + 0.5);

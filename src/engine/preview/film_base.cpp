@@ -161,7 +161,7 @@ std::array<float, 3> MeasureCast(const PreviewPicture& shown, PreviewGeometry ge
     constexpr float kSmallest = 0.75F;
     constexpr float kLargest = 1.33F;
     frame.filmChannelFactors = {1, 1, 1};
-    const PackedDib pixels = CreateDib(picture.Height(), picture.Width(), 32, true);
+    const PackedDib pixels = CreateDib({picture.Width(), picture.Height()});
     if (!pixels || !RenderPreviewBase(picture, &frame, GetDibRows(pixels))) return {1, 1, 1};
     const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
     const Rows<uint8_t> rows = GetDibRows(pixels);

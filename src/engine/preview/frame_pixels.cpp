@@ -33,14 +33,14 @@ RECT InsetRect(const RECT& rect, int percent) {
 FramePixels::FramePixels(const FrameSettings& frame, const PreviewGeometry& preview,
                          int insetPercent) {
     const RECT& area = preview.area;
-    m_bounds = InsetRect(ImageRectToPreviewRect(preview, frame.frameRect, false), insetPercent);
+    m_bounds = InsetRect(ImageRectToPreviewRect(preview.Unturned(), frame.frameRect), insetPercent);
     m_bounds.left = std::clamp(m_bounds.left, area.left, area.right);
     m_bounds.top = std::clamp(m_bounds.top, area.top, area.bottom);
     m_bounds.right = std::clamp(m_bounds.right, m_bounds.left, area.right);
     m_bounds.bottom = std::clamp(m_bounds.bottom, m_bounds.top, area.bottom);
     if (frame.fineRotation == 0) return;
     const RECT upright =
-        InsetRect(ImageRectToPreviewRect(preview, CentreUnrotated(frame), false), insetPercent);
+        InsetRect(ImageRectToPreviewRect(preview.Unturned(), CentreUnrotated(frame)), insetPercent);
     m_quad = RotatePolygon(MakeQuadFromRect(upright), -frame.fineRotation);
 }
 

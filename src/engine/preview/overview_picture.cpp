@@ -15,7 +15,7 @@ namespace qm {
 bool OverviewPicture::Read(SIZE largest) {
     const ImageInfo& info = gCurrentImage.info.info;
     RECT fitted{0, 0, info.width, info.height};
-    FitRectInside(fitted, {0, 0, largest.cx, largest.cy}, false);
+    FitRectInside(fitted, {0, 0, largest.cx, largest.cy});
     const SIZE size{std::max(fitted.right, 1), std::max(fitted.bottom, 1)};
     std::optional<PreviewPicture> stored = LoadPreviewFromTempFile(PreviewFile::kWhole);
     if (stored && stored->Width() >= size.cx && stored->Height() >= size.cy) {
@@ -34,7 +34,7 @@ PackedDib OverviewPicture::Render(const FrameSettings& frame) const {
 }
 
 PackedDib OverviewPicture::RenderPlain(const FrameSettings& frame) const {
-    PackedDib pixels = CreateDib(m_picture.Height(), m_picture.Width(), 32, true);
+    PackedDib pixels = CreateDib({m_picture.Width(), m_picture.Height()});
     if (!pixels) return pixels;
     if (!m_picture.IsDeep()) {
         PackPreviewRows(m_picture.rows.As<uint8_t>(), GetDibRows(pixels));

@@ -100,7 +100,7 @@ bool NoticeChangedFile() {
     const FramedPicture before = DescribeFramedPicture();
     const std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     const RawDevelopSettings development = gRawDevelopEngine.settings;
-    if (IsCurrentImageChanged() && SourceOpenImage(gCurrentImage.path, false)) {
+    if (IsCurrentImageChanged() && BorrowImage(gCurrentImage.path)) {
         gRawDevelopEngine.settings = development;
         ClaimPictureStore(gSessionFile, gCurrentImage.path);
         // Else the store goes on knowing the picture of before, until the person is told.
@@ -138,9 +138,9 @@ std::optional<PreviewPicture> LoadStoredPicture() {
 }
 
 bool AllocatePreviewBuffers(SIZE size) {
-    gPreview.base = CreateDib(size.cy, size.cx, 32, true);
-    gPreview.plain = CreateDib(size.cy, size.cx, 32, true);
-    gPreview.display = CreateDib(size.cy, size.cx, 32, true);
+    gPreview.base = CreateDib(size);
+    gPreview.plain = CreateDib(size);
+    gPreview.display = CreateDib(size);
     if (!gPreview.base || !gPreview.plain || !gPreview.display) {
         FreePreviewBuffers();
         return false;
@@ -368,9 +368,9 @@ bool UpdatePreview(const FrameSettings& current, FrameLook look, OtherFrames oth
     if (UpdateFilmBases()) RefreshPreviewFromStore();
     const FrameSettings frame = AsShown(current);
     const PreviewGeometry geometry = GetPreviewGeometry();
-    const RECT place = ImageRectToPreviewRect(geometry, frame.frameRect, false);
+    const RECT place = ImageRectToPreviewRect(geometry.Unturned(), frame.frameRect);
     const auto overlaps = [&](const FrameSettings& other) {
-        return DoRectsMeet(ImageRectToPreviewRect(geometry, other.frameRect, false), place);
+        return DoRectsMeet(ImageRectToPreviewRect(geometry.Unturned(), other.frameRect), place);
     };
     if (!HasPreview()) return false;
     gPreview.quiet->Prepare(CurrentPreviewPicture(), frame);

@@ -5,7 +5,7 @@
 // of the windows.
 //
 // Which part of the picture is shown, how large and how turned says `gFrameSource.preview`. Both
-// bitmaps lie as the picture in its file does; draw them with `DrawDib(..., orient = true)`.
+// bitmaps lie as the picture in its file does; draw them with `DrawDib`.
 #pragma once
 
 #include <array>

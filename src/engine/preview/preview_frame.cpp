@@ -395,7 +395,7 @@ PackedDib RenderOneColorBase(const PreviewPicture& picture, const FrameSettings&
     InputTones tones(MakeBaseJob(picture, plain));
     if (!tones.TakesOneColor()) return {};
     tones.SkipGreyMatching();
-    PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
+    PackedDib dib = CreateDib({picture.Width(), picture.Height()});
     if (!dib || !RenderTones(picture, tones, GetDibRows(dib), 0)) return {};
     return dib;
 }
@@ -415,7 +415,7 @@ bool RenderPlainPreview(const PreviewPicture& picture, const FrameSettings* film
 }
 
 PackedDib RenderPreviewPicture(const PreviewPicture& picture, const FrameSettings& frame) {
-    PackedDib dib = CreateDib(picture.Height(), picture.Width(), 32, true);
+    PackedDib dib = CreateDib({picture.Width(), picture.Height()});
     if (!dib) return dib;
     RowBlock pixels;
     if (PreviewFrame(picture, frame).Render(GetDibRect(dib), pixels)) {

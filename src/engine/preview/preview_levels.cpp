@@ -183,7 +183,7 @@ ChannelLevels FindLevels(const Rows<const uint16_t>& rows, const FramePixels& pl
 }  // namespace
 
 bool IsWholeFrameShown(const FrameSettings& frame, const PreviewGeometry& preview) {
-    return IsRectInside(ImageRectToPreviewRect(preview, frame.frameRect, false), preview.area);
+    return IsRectInside(ImageRectToPreviewRect(preview.Unturned(), frame.frameRect), preview.area);
 }
 
 std::optional<ChannelLevels> MeasureFrameMinMax(const FrameSettings* frame, LevelFractions leftOut,

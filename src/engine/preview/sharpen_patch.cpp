@@ -138,7 +138,7 @@ PackedDib SharpenPatch::RenderDescreened(const FrameSettings& frame) const {
     preview.Descreen(DescreenSettings::FromFrame(frame, m_scanResolution), m_scanImage);
     RowBlock pixels;
     if (!preview.Render({0, 0, m_scan.Width(), m_scan.Height()}, pixels)) return {};
-    PackedDib dib = CreateDib(m_place.bottom - m_place.top, m_place.right - m_place.left, 32, true);
+    PackedDib dib = CreateDib({m_place.right - m_place.left, m_place.bottom - m_place.top});
     if (dib) {
         PackPreviewRows(CutRows(std::as_const(pixels).As<uint8_t>(), m_place), GetDibRows(dib));
     }

@@ -163,7 +163,7 @@ void DevelopRows(const CameraSteps& steps, const Rows<const uint16_t>& in,
 // A gamma of 2.2 and a contrast curve, for 16-bit levels.
 std::vector<uint8_t> BuildQuickCurve() {
     std::vector<uint16_t> curve(kTop + 1);
-    BuildGammaTable(curve, 256, 2.2, false);
+    BuildGammaTable(curve, 256, 2.2);
     ApplyContrastSCurve(curve, 256);
     return {curve.begin(), curve.end()};
 }

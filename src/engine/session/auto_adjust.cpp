@@ -252,7 +252,7 @@ bool ApplyAutoAdjustToImage(FrameSettings& frame) {
 
     PreviewPicture picture;
     if (ReadDevelopedPicture(geometry.VisiblePart(), size, picture) != kNoImageError) return false;
-    PackedDib pixels = CreateDib(size.cy, size.cx, 32, true);
+    PackedDib pixels = CreateDib(size);
     if (!pixels || !RenderPreviewBase(picture, &frame, GetDibRows(pixels))) return false;
     AdjustLevels(picture, pixels, geometry, {}, frame);
     if (!gGeneralSettings.autoUseACR) return true;

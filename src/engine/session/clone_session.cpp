@@ -96,7 +96,7 @@ void CloneSession::FollowPreview() {
     const PreviewGeometry& preview = gFrameSource.preview;
     if (preview != m_geometry) {
         const auto follow = [&](POINT point) {
-            return ImagePointToPreview(preview, PreviewPointToImage(m_geometry, point, true), true);
+            return ImagePointToPreview(preview, PreviewPointToImage(m_geometry, point));
         };
         if (m_source) m_source = follow(*m_source);
         if (m_way) {

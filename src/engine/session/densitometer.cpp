@@ -142,7 +142,7 @@ ColorReading ReadColor(const ByteColor& measured, ColorModel model,
         case ColorModel::kLch:
             break;
     }
-    const LabColor lab = HostRgbToLab(measured, false);
+    const LabColor lab = HostRgbToLab(measured);
     if (model == ColorModel::kLab) return {{lab.lightness, lab.a, lab.b}};
     const LchColor lch = LabToLch(lab.lightness, lab.a, lab.b);
     return {{lch.lightness, lch.chroma, lch.hue}};

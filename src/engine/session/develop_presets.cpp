@@ -80,6 +80,13 @@ std::optional<DevelopPreset> FindStoredPreset(const ResourceFile& store, FourCha
     return found;
 }
 
+// What the current image had last, else the default of its camera.
+std::optional<DevelopPreset> FindPresetOfImage() {
+    if (!gCurrentImage.isRawCameraKnown) return std::nullopt;
+    const auto last = FindStoredPreset(gSessionFile, kSessionType);
+    return last ? last : FindStoredPreset(gPreferenceFile, kCameraDefaultType);
+}
+
 std::optional<int32_t> FindCameraDefault() {
     return FindResourceByName(gPreferenceFile, kCameraDefaultType, CameraName());
 }
@@ -94,29 +101,27 @@ const bool& gAutoWhiteBalancePending = gIsBalancePending;
 const SessionValue kAutoWhiteBalancePendingValue(gIsBalancePending);
 void SetAutoWhiteBalancePending(bool isPending) { gIsBalancePending = isPending; }
 
-bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame) {
-    std::optional<DevelopPreset> stored;
-    bool isCameraDefault = false;
-    if (gCurrentImage.isRawCameraKnown) {
-        stored = FindStoredPreset(gSessionFile, kSessionType);
-        isCameraDefault = !stored;
-        if (!stored) stored = FindStoredPreset(gPreferenceFile, kCameraDefaultType);
-    }
+bool LoadCameraDevelopPreset() {
+    const std::optional<DevelopPreset> stored = FindPresetOfImage();
     if (stored) {
-        const bool hasFrameValues = stored->version == DevelopPreset().version;
-        ApplyDevelopPreset(*stored, toEngine, hasFrameValues ? frame : nullptr);
-        // Its values are those of the picture that it was made with.
-        const bool isAutomatic = gRawDevelopEngine.settings.shownLight == kAutoLight;
-        if (toEngine && isCameraDefault && isAutomatic) ApplyAutomaticWhiteBalance();
-    } else if (toEngine) {
+        ApplyDevelopPreset(*stored);
+        // The values of a default are those of the picture that it was made with.
+        if (gRawDevelopEngine.settings.shownLight == kAutoLight &&
+            !FindStoredPreset(gSessionFile, kSessionType))
+            ApplyAutomaticWhiteBalance();
+    } else {
         StartRawDevelopment();
     }
-    if (toEngine) {
-        // Measured, now or when the picture had these values. The preview, which has another size
-        // each time, would find slightly different ones.
-        gIsBalancePending = false;
-        gUsesDefaults = !stored;
-    }
+    // Measured, now or when the picture had these values. The preview, which has another size each
+    // time, would find slightly different ones.
+    gIsBalancePending = false;
+    gUsesDefaults = !stored;
+    return stored.has_value();
+}
+
+bool LoadCameraDevelopValues(FrameSettings& frame) {
+    const std::optional<DevelopPreset> stored = FindPresetOfImage();
+    if (stored && stored->version == DevelopPreset().version) ApplyDevelopPreset(*stored, frame);
     return stored.has_value();
 }
 
@@ -150,28 +155,29 @@ DevelopPreset CaptureDevelopValues() {
     return preset;
 }
 
-void ApplyDevelopPreset(const DevelopPreset& preset, bool toEngine, FrameSettings* frame) {
+void ApplyDevelopPreset(const DevelopPreset& preset) {
+    if (!IsUsable(preset) || !gRawDevelopEngine.HasProfile()) return;
+    RawDevelopSettings& settings = gRawDevelopEngine.settings;
+    settings.exposure = preset.exposure / kUnit;
+    settings.colorTemperature = preset.colorTemperature;
+    settings.tint = preset.tint / kUnit;
+    settings.autoColorTemperature = preset.autoColorTemperature;
+    settings.autoTint = preset.autoTint / kUnit;
+    settings.shownLight = static_cast<uint8_t>(preset.shownLight);
+    settings.lightSource = static_cast<int16_t>(preset.lightSource);
+    settings.brightness = preset.brightness / kUnit;
+    settings.contrast = preset.contrast / kUnit;
+    settings.customColorTemperature = preset.customColorTemperature;
+    settings.customTint = preset.customTint / kUnit;
+    if (settings.shownLight == kAsShotLight) ApplyAsShotWhiteBalance();
+    gIsBalancePending = settings.shownLight == kAutoLight;
+}
+
+void ApplyDevelopPreset(const DevelopPreset& preset, FrameSettings& frame) {
     if (!IsUsable(preset)) return;
-    if (toEngine && gRawDevelopEngine.HasProfile()) {
-        RawDevelopSettings& settings = gRawDevelopEngine.settings;
-        settings.exposure = preset.exposure / kUnit;
-        settings.colorTemperature = preset.colorTemperature;
-        settings.tint = preset.tint / kUnit;
-        settings.autoColorTemperature = preset.autoColorTemperature;
-        settings.autoTint = preset.autoTint / kUnit;
-        settings.shownLight = static_cast<uint8_t>(preset.shownLight);
-        settings.lightSource = static_cast<int16_t>(preset.lightSource);
-        settings.brightness = preset.brightness / kUnit;
-        settings.contrast = preset.contrast / kUnit;
-        settings.customColorTemperature = preset.customColorTemperature;
-        settings.customTint = preset.customTint / kUnit;
-        if (settings.shownLight == kAsShotLight) ApplyAsShotWhiteBalance();
-        gIsBalancePending = settings.shownLight == kAutoLight;
-    }
-    if (!frame) return;
-    frame->pictureSaturation = static_cast<int8_t>(std::clamp(preset.saturation, -50, 50));
-    frame->luminanceSmoothing = static_cast<uint8_t>(std::clamp(preset.luminanceSmoothing, 0, 100));
-    frame->colorNoiseReduction =
+    frame.pictureSaturation = static_cast<int8_t>(std::clamp(preset.saturation, -50, 50));
+    frame.luminanceSmoothing = static_cast<uint8_t>(std::clamp(preset.luminanceSmoothing, 0, 100));
+    frame.colorNoiseReduction =
         static_cast<uint8_t>(std::clamp(preset.colorNoiseReduction, 0, 100));
 }
 
@@ -187,19 +193,14 @@ bool MatchesDevelopValues(const DevelopPreset& preset) {
             (preset.colorTemperature == current.colorTemperature && preset.tint == current.tint));
 }
 
-CameraDefaultResult SetCameraDevelopDefault(bool mayReplace) {
+bool SetCameraDevelopDefault() {
     ResourceBatch batch(gPreferenceFile);
-    if (const std::optional<int32_t> old = FindCameraDefault()) {
-        if (!mayReplace) return CameraDefaultResult::kExists;
-        if (!RemoveResource(gPreferenceFile, kCameraDefaultType, *old))
-            return CameraDefaultResult::kFailed;
-    }
+    if (HasCameraDevelopDefault() && !ResetCameraDevelopDefault()) return false;
     const auto id = FindFreeResourceId(gPreferenceFile, kCameraDefaultType, kFirstId, kEndId);
-    const bool isSaved = id &&
-                         AddResource(gPreferenceFile, kCameraDefaultType, *id,
-                                     RecordBytes(CaptureDevelopValues()), CameraName()) &&
-                         batch.Commit();
-    return isSaved ? CameraDefaultResult::kSaved : CameraDefaultResult::kFailed;
+    return id &&
+           AddResource(gPreferenceFile, kCameraDefaultType, *id,
+                       RecordBytes(CaptureDevelopValues()), CameraName()) &&
+           batch.Commit();
 }
 
 bool HasCameraDevelopDefault() { return FindCameraDefault().has_value(); }

@@ -49,21 +49,23 @@ void SetDevelopDefaultsInUse(bool isInUse);
 extern const bool& gAutoWhiteBalancePending;
 void SetAutoWhiteBalancePending(bool isPending);
 
-// Applies what the current image had last, else the default of its camera, else neutral settings:
-// to the session's development, and to a frame that isn't null. True when something was stored.
-bool LoadCameraDevelopPreset(bool toEngine, FrameSettings* frame);
+// Develops the current image as it was last, else by the default of its camera, else neutrally.
+// True when something was stored.
+bool LoadCameraDevelopPreset();
+// The same for the values that belong to frames; without any the frame stays as it is.
+bool LoadCameraDevelopValues(FrameSettings& frame);
 // Stores the current values with the image. False when they can't be stored.
 bool SaveCameraDevelopRecord();
 
 // The values in force.
 DevelopPreset CaptureDevelopValues();
-void ApplyDevelopPreset(const DevelopPreset& preset, bool toEngine, FrameSettings* frame);
+void ApplyDevelopPreset(const DevelopPreset& preset);
+void ApplyDevelopPreset(const DevelopPreset& preset, FrameSettings& frame);  // what belongs to it
 // Whether a preset has the values in force. Of lights that are measured, the light itself counts.
 bool MatchesDevelopValues(const DevelopPreset& preset);
 
-// The values in force become the default of the camera; `mayReplace` when one is there.
-enum class CameraDefaultResult { kSaved, kExists, kFailed };
-CameraDefaultResult SetCameraDevelopDefault(bool mayReplace);
+// The values in force become the default of the camera. False when they can't be stored.
+bool SetCameraDevelopDefault();
 bool HasCameraDevelopDefault();
 bool ResetCameraDevelopDefault();
 

@@ -53,7 +53,7 @@ ImageJob MakePictureJob(FrameSettings frame) {
 }
 
 PackedDib MakeDib(const Rows<const uint8_t>& rows) {
-    PackedDib dib = CreateDib(rows.count, rows.width, 24, true);
+    PackedDib dib = CreateDib({rows.width, rows.count}, 24);
     if (!dib) return dib;
     const Rows<uint8_t> pixels = GetDibRows(dib);
     for (int32_t y = 0; y < rows.count; ++y) {
@@ -278,7 +278,7 @@ PackedDib DustPreview::Draw(const RECT& part, std::span<const DustSettings> sets
 PackedDib DustPreview::DrawInfrared(const RECT& part) const {
     if (!m_infrared) return {};
     const Rows<const uint8_t> infrared = m_infrared->All<uint8_t>();
-    PackedDib dib = CreateDib(part.bottom - part.top, part.right - part.left, 24, true);
+    PackedDib dib = CreateDib({part.right - part.left, part.bottom - part.top}, 24);
     if (!dib) return dib;
     const Rows<uint8_t> pixels = GetDibRows(dib);
     for (int32_t y = 0; y < pixels.count; ++y) {
@@ -295,7 +295,7 @@ PackedDib DustPreview::DrawInfrared(const RECT& part) const {
 PackedDib DustPreview::DrawSmall(SIZE size) const {
     if (!m_image || size.cx < 1 || size.cy < 1) return {};
     const Rows<const uint8_t> image = m_image->All<uint8_t>();
-    PackedDib dib = CreateDib(size.cy, size.cx, 24, true);
+    PackedDib dib = CreateDib(size, 24);
     if (!dib) return dib;
     const Rows<uint8_t> pixels = GetDibRows(dib);
     const auto start = [](int32_t i, int32_t small, int32_t large) {

@@ -46,7 +46,7 @@ struct SearchedPicture {
     double HeightInches() const { return area.height * GetOriginalScale(); }
     double Dpi() const { return Pixels().width / WidthInches(); }
     PreviewGeometry Geometry() const {
-        PreviewGeometry geometry = gFrameSource.preview;
+        PreviewGeometry geometry = gFrameSource.preview.Unturned();
         geometry.area = {0, 0, Pixels().width, Pixels().count};
         geometry.visible = area;
         return geometry;
@@ -67,7 +67,7 @@ SIZE FindFilmSize(const DoubleRect& area) {
 }
 
 SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
-    SearchedPicture searched{CreateDib(picture.Height(), picture.Width(), 32, true), picture.area};
+    SearchedPicture searched{CreateDib({picture.Width(), picture.Height()}), picture.area};
     // Negatives too are searched as the scan has them.
     const uint8_t isNegative =
         std::exchange(WritableGeneralSettings().internalNegative, uint8_t{0});
@@ -159,13 +159,13 @@ bool PlaceFrameOnQuad(FrameSettings& frame, const PointList& quad, const Searche
                       const Placing& placing) {
     constexpr int32_t kFewestPixels = 10;
     const PreviewGeometry geometry = picture.Geometry();
-    if (!SetFrameFromQuad(frame, quad, geometry, false)) return false;
+    if (!SetFrameFromQuad(frame, quad, geometry)) return false;
     const double angle = placing.isTurned ? double(frame.fineRotation) : 0;
     DoubleRect rect = placing.isTurned ? frame.unrotatedRect : frame.frameRect;
     const double inset = placing.inset / 50.0;  // both sides together
     ShrinkDoubleRect(rect, inset, inset);
     rect = ClampTurnedRect(rect, angle);
-    const RECT pixels = ImageRectToPreviewRect(geometry, rect, false);
+    const RECT pixels = ImageRectToPreviewRect(geometry, rect);
     if (GetRectWidth(pixels) <= kFewestPixels || GetRectHeight(pixels) <= kFewestPixels)
         return false;
     PlaceFrame(frame, rect, angle);
@@ -268,7 +268,7 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
         PointList quad = quads[0];
         if (inset != 0) ScalePolygonAboutCentroid(quad, inset / 100.0);
         FrameSettings placed = frame;
-        if (!SetFrameFromQuad(placed, quad, picture.Geometry(), false)) return {};
+        if (!SetFrameFromQuad(placed, quad, picture.Geometry())) return {};
         if (!CanBeTurned(frame)) ResetFrameRotation(placed);
         if (IsDoubleRectInside(placed.frameRect, image)) return placed;
         if (inset >= kLargestInset) return {};

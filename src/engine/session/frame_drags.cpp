@@ -26,7 +26,7 @@ POINT KeepOnPreview(const PreviewGeometry& preview, POINT shown) {
 }
 
 DoublePoint ToImage(const PreviewGeometry& preview, POINT shown) {
-    return PreviewPointToImage(preview, KeepOnPreview(preview, shown), true);
+    return PreviewPointToImage(preview, KeepOnPreview(preview, shown));
 }
 
 bool MovesRight(FrameHandle handle) {
@@ -203,7 +203,7 @@ FrameSettings ResizeFrame(const FrameSettings& start, const PreviewGeometry& pre
 std::optional<FrameSettings> TurnFrame(const FrameSettings& start, const PreviewGeometry& preview,
                                        POINT from, POINT to, bool snap) {
     constexpr double kEighthTurn = std::numbers::pi / 4;
-    const RECT box = ImageRectToPreviewRect(preview, start.frameRect, true);
+    const RECT box = ImageRectToPreviewRect(preview, start.frameRect);
     const Orientation& shown = preview.orientation;
     const double turned =
         PreviewAngle(AngleFromRectCentre(to, box) - AngleFromRectCentre(from, box), shown.mirrorX,
@@ -234,7 +234,7 @@ std::optional<DoubleRect> DrawFrameArea(const PreviewGeometry& preview, POINT fr
                     std::max(from.y, to.y)};
     if (GetRectWidth(band) < kSmallestNewFrame || GetRectHeight(band) < kSmallestNewFrame)
         return {};
-    DoubleRect area = PreviewRectToImageRect(preview, band, true);
+    DoubleRect area = PreviewRectToImageRect(preview, band);
     if (area.width < kSmallestPart * preview.imageWidth - kRounding ||
         area.height < kSmallestPart * preview.imageHeight - kRounding) {
         return {};

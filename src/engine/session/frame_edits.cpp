@@ -39,7 +39,7 @@ void SetNewFrameDefaults(FrameSettings& frame, const FrameSource& source) {
     const RECT& area = source.preview.area;
     const int32_t x = area.left + (area.right - area.left) / 2;
     const int32_t y = area.top + (area.bottom - area.top) / 2;
-    frame.focusPoint = PreviewRectToImageRect(source.preview, {x, y, x + 1, y + 1}, false);
+    frame.focusPoint = PreviewRectToImageRect(source.preview.Unturned(), {x, y, x + 1, y + 1});
     frame.focusMode = source.offersAutoFocus;
     if (source.offersAutoFocus) frame.focusValue = 0;
     frame.autoExposure = source.offersAutoExposure ? source.autoExposureDefault : 0;

@@ -90,7 +90,7 @@ std::string FrameOutput::Start() {
 std::vector<uint8_t> FrameOutput::LoadProfile() const {
     if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};
     std::vector<uint8_t> bytes =
-        LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame), true);
+        LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame));
     // The profile of a grey picture is none for its unprocessed RGB image, nor the other way round.
     const auto profile = IccProfile::Parse(bytes);
     const bool isGrey = GetFinalImageFormat(m_job).kind == PixelKind::Grey;

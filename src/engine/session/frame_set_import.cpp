@@ -86,7 +86,7 @@ class ImportedParts {
             return motive && !MotivePresetsEqual(*GetMotivePreset(m_store, *motive), preset);
         };
         const std::string newName = MakeNameUnique(name, isOther);
-        if (!FindMotive(newName)) SaveUserMotivePreset(m_store, preset, newName, false);
+        if (!FindMotive(newName)) SaveUserMotivePreset(m_store, preset, newName);
         return static_cast<uint8_t>(FindMotive(newName).value_or(kUserDefinedMotive));
     }
     std::optional<int> FindMotive(const std::string& name) const {

@@ -44,7 +44,7 @@ void SortFrames(FrameList& frames, FrameOrder order, const PreviewGeometry& prev
     double width = 0;
     double height = 0;
     for (auto frame = frames.begin(); frame != frames.end(); ++frame) {
-        const RECT place = ImageRectToPreviewRect(preview, frame->frameRect, true);
+        const RECT place = ImageRectToPreviewRect(preview, frame->frameRect);
         const int64_t x = int64_t{place.left} + place.right;
         const int64_t y = int64_t{place.top} + place.bottom;
         width += double(GetRectWidth(place)) / double(frames.size());

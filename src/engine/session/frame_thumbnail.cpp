@@ -31,12 +31,12 @@ PackedDib MakeFrameThumbnail(const PackedDib& picture, const PreviewGeometry& pr
     const auto smallSide = [&](double inches, int32_t pixels) {
         return std::clamp(static_cast<int32_t>(std::lround(inches * scale)), 1, pixels);
     };
-    PackedDib small = CreateDib(smallSide(visible.height, GetDibHeight(picture)),
-                                smallSide(visible.width, GetDibWidth(picture)), 32, true);
-    PackedDib result = orientation.swapAxes ? CreateDib(width, height, 32, true)
-                                            : CreateDib(height, width, 32, true);
+    PackedDib small = CreateDib({smallSide(visible.width, GetDibWidth(picture)),
+                                 smallSide(visible.height, GetDibHeight(picture))});
+    PackedDib result =
+        orientation.swapAxes ? CreateDib({height, width}) : CreateDib({width, height});
     if (!small || !result) return {};
-    StretchBitmap(picture, GetDibRect(picture), small, GetDibRect(small), false);
+    StretchDibIntoDib(picture, GetDibRect(picture), small, GetDibRect(small));
 
     const Rows<uint8_t> from = GetDibRows(small);
     // The result, seen as the unturned picture lies.

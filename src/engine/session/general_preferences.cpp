@@ -120,8 +120,7 @@ void UseColorsAtHand(GeneralSettings& settings, const PreferenceContext& context
         settings.cmsInternalToMonitor = 1;
     }
     const EmbedProfileContext embed = {.transparentOriginal = gOriginalKind.transparent};
-    const bool embedsInput =
-        GetEmbedProfileKind(settings, embed, false) == EmbedProfileKind::kInput;
+    const bool embedsInput = GetEmbedProfileKind(settings, embed) == EmbedProfileKind::kInput;
     const std::string embedded =
         embedsInput ? GetEmbedProfilePath(settings, embed) : LoadText(settings.cmsProfileInternal);
     if (embedded.empty() && settings.cmsInternalToMonitor == 1) {

@@ -62,20 +62,11 @@ const WorkingLab& CurrentWorkingLab() {
 
 }  // namespace
 
-LabColor HostRgbToLab(const ByteColor& color, bool useHost) {
-    if (useHost) {
-        HostColorRequest request = MakeRequest(color, kHostSpaceLab);
-        if (AskHost(request)) {
-            const auto chroma = [&](int i) {
-                return static_cast<int8_t>(ToByte(request.components[i]) - 128);
-            };
-            return {ToPercent(request.components[0]), chroma(1), chroma(2), true};
-        }
-    }
+LabColor HostRgbToLab(const ByteColor& color) {
     std::array<uint8_t, 3> lab{0, 128, 128};
     CurrentWorkingLab().Convert(PlanarRows(color.data(), 1, 1, 3), PlanarRows(lab.data(), 1, 1, 3));
-    return {ToPercent(lab[0]), static_cast<int8_t>(lab[1] - 128), static_cast<int8_t>(lab[2] - 128),
-            false};
+    return {ToPercent(lab[0]), static_cast<int8_t>(lab[1] - 128),
+            static_cast<int8_t>(lab[2] - 128)};
 }
 
 HslColor HostRgbToHsl(const ByteColor& color) {

@@ -14,9 +14,9 @@ struct LabColor {
     uint8_t lightness = 0;  // percent
     int8_t a = 0;
     int8_t b = 0;
-    bool isFromHost = false;
 };
-LabColor HostRgbToLab(const ByteColor& color, bool useHost);
+// The program's own, whoever the host is.
+LabColor HostRgbToLab(const ByteColor& color);
 
 struct HslColor {
     int16_t hue = 0;         // degrees

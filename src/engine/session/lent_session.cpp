@@ -51,7 +51,7 @@ bool IsSurelyPictureOf(const std::string& store, const std::string& path) {
 
 void PutFrameOnPicture() {
     WritableDefaultFrameSettings() = {};
-    LoadDefaultFrameSettings(WritableDefaultFrameSettings(), true, gGeneralSettings, gFrameSource);
+    LoadDefaultFrameSettings(WritableDefaultFrameSettings());
     gFrameList = {gDefaultFrameSettings};
     ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
 }
@@ -107,7 +107,7 @@ ImageError LentSession::Open(const std::string& path, bool isUnattended) {
         gRawDevelopEngine = m_person->Own(gRawDevelopEngine);
         SetPreviewOrientation(m_person->Own(GetPreviewOrientation()));
     } else {
-        LoadCameraDevelopPreset(true, nullptr);
+        LoadCameraDevelopPreset();
         LoadImageOrientation();
     }
     UpdateFrameSource();

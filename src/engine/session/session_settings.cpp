@@ -46,7 +46,7 @@ void PrepareStores() {
 
 }  // namespace
 
-void InitSessionSettings(const FrameSettings* source, const PreferenceContext& context) {
+void InitSessionSettings(const PreferenceContext& context, const FrameSettings* source) {
     WritableToolPreferences() = {};
     LoadGeneralPreferences(context);
     UseFilmOfPicture(gSessionFile);
@@ -58,7 +58,8 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
     FrameSettings& whole = WritableWholeImageFrame();
     whole = {};
     InitFrameSettings(whole, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
-    LoadCameraDevelopPreset(true, &whole);
+    LoadCameraDevelopValues(whole);
+    LoadCameraDevelopPreset();
     FrameSettings& newFrame = WritableDefaultFrameSettings();
     if (source) {
         newFrame = *source;
@@ -71,7 +72,7 @@ void InitSessionSettings(const FrameSettings* source, const PreferenceContext& c
         KeepSourcePixels(newFrame, gFrameSource);
     } else {
         newFrame = {};
-        LoadDefaultFrameSettings(newFrame, true, gGeneralSettings, gFrameSource);
+        LoadDefaultFrameSettings(newFrame);
     }
     FitStoredFrames(gSessionFile, DescribeFramedPicture());
     LoadFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind), gDefaultFrameSettings,
@@ -96,24 +97,23 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
         }
     }
     SetOriginalKind(next);
-    InitSessionSettings(nullptr, context);
+    InitSessionSettings(context);
     RefreshPreviewFromStore();
     return true;
 }
 
-bool LoadDefaultFrameSettings(FrameSettings& frame, bool resetFrame,
-                              const GeneralSettings& settings, const FrameSource& source) {
-    const int32_t set = settings.internalDefaultSettingRsrcId;
-    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, false, DescribeFramedPicture())) {
-        if (resetFrame) {
-            ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
-            SetFrameOrientation(frame, source.orientation);
-        }
+bool LoadDefaultFrameSettings(FrameSettings& frame) {
+    const FrameSource& source = gFrameSource;
+    const int32_t set = gGeneralSettings.internalDefaultSettingRsrcId;
+    if (set != 0 &&
+        LoadSettingsSet(gPreferenceFile, set, frame, GeometryFrom::kSet, DescribeFramedPicture())) {
+        ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
+        SetFrameOrientation(frame, source.orientation);
         KeepSourcePixels(frame, source);
     } else {
-        InitFrameSettings(frame, FrameDefaults::kPreferences, settings, source);
+        InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, source);
     }
-    return LoadCameraDevelopPreset(false, &frame);
+    return LoadCameraDevelopValues(frame);
 }
 
 }  // namespace qm

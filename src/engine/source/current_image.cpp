@@ -124,8 +124,7 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
 
     const std::unique_ptr<ImageReader> reader = OpenReader(found.path, false);
     if (!reader) return ExplainUnopenedFile(found.path);
-    const bool isQuick = depth == ReadDepth::kQuick;
-    if (const ImageError result = reader->ReadImageInfo(&found.info, isQuick);
+    if (const ImageError result = reader->ReadImageInfo(&found.info, depth);
         result != kNoImageError)
         return reader->HasReadError() ? kReadInterrupted : result;
     ImageInfo& info = found.info.info;
@@ -145,7 +144,8 @@ ImageError DescribeImageFile(const std::string& path, CurrentImage& image, ReadD
     }
     // What wasn't read would be taken for what the file doesn't have.
     if (reader->HasReadError()) return kReadInterrupted;
-    if (!isQuick) found.reducedInfo = ReadReducedInfo(found.path, info, found.isDeep);
+    if (depth == ReadDepth::kWhole)
+        found.reducedInfo = ReadReducedInfo(found.path, info, found.isDeep);
     found.resolutionSteps = BuildResolutionSteps(info);
     found.width = static_cast<double>(info.width) / info.xResolution;
     found.height = static_cast<double>(info.height) / info.yResolution;
@@ -165,18 +165,23 @@ void SetCurrentImage(CurrentImage image) {
     TheSessionView().ImageChanged();
 }
 
-bool SourceOpenImage(const std::string& path, bool select) {
+bool SourceOpenImage(const std::string& path) {
     CurrentImage image;
     if (const ImageError result = DescribeImageFile(path, image); result != kNoImageError) {
-        if (select) ShowImageError(path, result);
+        ShowImageError(path, result);
         return false;
     }
-    if (select) {
-        // Without a place there it would change the store of the picture before.
-        const ListedImage listed = AddRecentImage(image.path);
-        if (listed.index == 0) return false;
-        WritableSourceList().currentIndex = listed.index;
-    }
+    // Without a place there it would change the store of the picture before.
+    const ListedImage listed = AddRecentImage(image.path);
+    if (listed.index == 0) return false;
+    WritableSourceList().currentIndex = listed.index;
+    SetCurrentImage(std::move(image));
+    return true;
+}
+
+bool BorrowImage(const std::string& path) {
+    CurrentImage image;
+    if (DescribeImageFile(path, image) != kNoImageError) return false;
     SetCurrentImage(std::move(image));
     return true;
 }

@@ -62,17 +62,16 @@ void SetImageLeavingAction(void (*action)());
 // For `FitStoredFrames`.
 FramedPicture DescribeFramedPicture(const CurrentImage& image = gCurrentImage);
 
-// `kQuick` doesn't decode camera raw files, and finds only what their heads say.
-enum class ReadDepth { kWhole, kQuick };
 // Reads all that a `CurrentImage` holds but for the profile's assignment. After an error `image`
 // is as it was.
 ImageError DescribeImageFile(const std::string& path, CurrentImage& image,
                              ReadDepth depth = ReadDepth::kWhole);
 
-// Makes a file the current image. With `select` it also becomes the current entry of the source
-// list, and a failure is shown; without, it is only borrowed, and the list stays as it is. False,
-// and nothing changed, when it can't be opened or the person didn't want it.
-bool SourceOpenImage(const std::string& path, bool select);
+// Makes a file the current image and the current entry of the source list. False, and nothing
+// changed, when it can't be opened, which is shown, or the person didn't want it.
+bool SourceOpenImage(const std::string& path);
+// Makes a file the current image alone. False, and nothing changed, when it can't be opened.
+bool BorrowImage(const std::string& path);
 void CloseCurrentImage();
 // After files or folders were renamed or moved: the current image and those used last stay what
 // they are, with everything that is stored for them.

@@ -24,11 +24,10 @@ FileNameMode CurrentFileNameMode() {
             gGeneralSettings.internalNegativeNikon != 0};
 }
 
-bool PreviewFileExists(bool zoom) {
+bool CurrentPreviewFileExists() {
     const std::optional<std::string> folder = CreatePreviewsFolder();
-    const auto makeName = zoom ? GetZoomTempFileName : GetPreviewTempFileName;
-    return folder &&
-           CheckPathExists(*folder + makeName(GetCurrentDeviceName(), CurrentFileNameMode()));
+    return folder && CheckPathExists(*folder + GetPreviewTempFileName(GetCurrentDeviceName(),
+                                                                      CurrentFileNameMode()));
 }
 
 void DeletePreviewFiles() {
@@ -46,13 +45,13 @@ void DeleteDustScratchTempFiles() {
     }
 }
 
-void DeleteAllPreviewFiles(bool previews, bool zooms) {
+void DeleteAllPreviewFiles() {
     const std::string device = GetCurrentDeviceName();
     FileNameMode mode = CurrentFileNameMode();
     const auto deleteOfMode = [&] {
-        if (previews) Delete(GetPreviewTempFileName(device, mode));
-        if (previews) Delete(GetLargePreviewTempFileName(device, mode));
-        if (zooms) Delete(GetZoomTempFileName(device, mode));
+        Delete(GetPreviewTempFileName(device, mode));
+        Delete(GetLargePreviewTempFileName(device, mode));
+        Delete(GetZoomTempFileName(device, mode));
     };
     for (const bool isNegative : {false, true}) {
         mode.isNegative = isNegative;

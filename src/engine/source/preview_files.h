@@ -9,13 +9,12 @@ namespace qm {
 // How this session's files are named now.
 FileNameMode CurrentFileNameMode();
 
-bool PreviewFileExists(bool zoom);
-inline bool CurrentPreviewFileExists() { return PreviewFileExists(false); }
+bool CurrentPreviewFileExists();
 // Those of the current kind of original, the large one included.
 void DeletePreviewFiles();
 void DeleteZoomFile();
 void DeleteDustScratchTempFiles();
-// Those of every kind of original, and the work files of the dust removal.
-void DeleteAllPreviewFiles(bool previews, bool zooms);
+// Previews and zooms of every kind of original, and the work files of the dust removal.
+void DeleteAllPreviewFiles();
 
 }  // namespace qm

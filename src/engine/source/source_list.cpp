@@ -91,7 +91,7 @@ void WithSource(const SourceListEntry& entry, const Work& work) {
 }
 
 void DeletePreviewsOf(const RecentImage& image) {
-    WithSource(MakeEntry(1, image.name), [] { DeleteAllPreviewFiles(true, true); });
+    WithSource(MakeEntry(1, image.name), DeleteAllPreviewFiles);
 }
 
 // The file is gone, and not merely on a disk that isn't there now. Such a disk may leave the empty
@@ -313,10 +313,10 @@ int16_t FindSourceListEntry(const std::string& path) {
     return 0;
 }
 
-void SourceDeleteAllSourcePreviews(bool previews, bool zooms) {
+void SourceDeleteAllSourcePreviews() {
     const std::vector<SourceListEntry> entries = gSourceList.entries;
     for (const SourceListEntry& entry : entries) {
-        if (entry.index > 0) WithSource(entry, [&] { DeleteAllPreviewFiles(previews, zooms); });
+        if (entry.index > 0) WithSource(entry, DeleteAllPreviewFiles);
     }
 }
 

@@ -81,7 +81,7 @@ bool IsCurrentImageListed();
 // The entry of a picture; 0 when there is none.
 int16_t FindSourceListEntry(const std::string& path);
 // Deletes the previews of all pictures in the list.
-void SourceDeleteAllSourcePreviews(bool previews, bool zooms);
+void SourceDeleteAllSourcePreviews();
 // The picture that comes with the program, in the user's data folder.
 std::string SamplePicturePath();
 // A number that is stored with settings and written files; 0 without an image.

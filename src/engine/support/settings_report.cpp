@@ -199,7 +199,7 @@ void WriteColors(Section& section, const GeneralSettings& s) {
     section.SubHeading(2742, false);
     section.Line(2741, NameOr(context.embedded.GetDescription()));
     section.Line(2742, YesNo(s.cmsEmbedProfile));
-    section.Line(2743, NameOr(AssignEmbedProfile(s, context, true).GetDescription()));
+    section.Line(2743, NameOr(AssignEmbedProfile(s, context).GetDescription()));
     section.Line(2744, Text(LoadText(s.cmsIndividualProfile)));
     const auto proof = GetProfileDisplayName(LoadText(s.cmsPlugPlayCMYK));
     section.Line(2745, Text(proof ? proof->name : "???"));

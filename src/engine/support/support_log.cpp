@@ -234,8 +234,8 @@ void SupportLog::WriteSettings(const FrameList& frames) {
     Write(report);
 }
 
-void SupportLog::CloseSupportLog(bool withEndMark) {
-    if (withEndMark) Write("\r\n*** END ***\r\n");
+void SupportLog::CloseSupportLog() {
+    Write("\r\n*** END ***\r\n");
     m_file.Close();
 }
 

@@ -24,7 +24,7 @@ class SupportLog {
     void WriteCompanionVersion(int version);
     // The preferences as they are now, and these frames.
     void WriteSettings(const FrameList& frames);
-    void CloseSupportLog(bool withEndMark);
+    void CloseSupportLog();
 
  private:
     void Write(const std::string& text) const;

@@ -38,6 +38,12 @@ Date FromStored(const StoredDate& date) {
     return std::chrono::year(date.year) / date.month / date.day;
 }
 
+// Due again in a month.
+void Store(UpdateReminder reminder, Date today) {
+    reminder.due = ToStored(AddMonthsAndDays(today, 1, 0));
+    AddResource(gPreferenceFile, kReminderType, kId, RecordBytes(reminder), "");
+}
+
 }  // namespace
 
 Date Today() {
@@ -59,20 +65,18 @@ bool IsUpdateReminderDue(Date today) {
         const Date due = FromStored(reminder.due);
         if (due.ok()) return today >= due;
     }
-    SetUpdateReminder(today, 0, false, 1);
+    Store({}, today);
     return false;
 }
 
-void SetUpdateReminder(Date today, int days, bool isShown, int months) {
-    UpdateReminder reminder;
-    if (isShown) reminder.shown = ToStored(today);
-    reminder.due = ToStored(AddMonthsAndDays(today, months, days));
-    AddResource(gPreferenceFile, kReminderType, kId, RecordBytes(reminder), "");
+void SetUpdateReminder(Date today) { Store({.shown = ToStored(today), .due = {}}, today); }
+
+void ShowWelcomeOnce() {
+    if (!ViewResource(gPreferenceFile, kWelcomeType, kId)) ShowWelcomePage();
 }
 
-void ShowWelcomeOnce(bool forced) {
+void ShowWelcomePage() {
     const bool wasShown = ViewResource(gPreferenceFile, kWelcomeType, kId).has_value();
-    if (wasShown && !forced) return;
     if (wasShown) RemoveResource(gPreferenceFile, kWelcomeType, kId);
     constexpr uint8_t kNothing[] = {0};
     if (!RequestWelcomePage(!wasShown))

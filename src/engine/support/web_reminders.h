@@ -14,10 +14,10 @@ Date AddMonthsAndDays(Date date, int months, int days);
 
 // Once a month. The first time is a month after the program was first asked.
 bool IsUpdateReminderDue(Date today);
-// Due again after this time. `isShown`: the person has been told today.
-void SetUpdateReminder(Date today, int days, bool isShown, int months);
+// The person has been told today; due again in a month.
+void SetUpdateReminder(Date today);
 
-// Shows the welcome page unless it has been shown, or in any case when it is `forced`.
-void ShowWelcomeOnce(bool forced);
+void ShowWelcomePage();
+void ShowWelcomeOnce();  // unless it has been shown
 
 }  // namespace qm

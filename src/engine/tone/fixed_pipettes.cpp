@@ -12,7 +12,7 @@ std::array<FixedPipettePoint, 4> gPipettes;
 
 void PlacePipette(FixedPipettePoint& pipette, const PreviewGeometry& preview, POINT shown) {
     pipette.isActive = true;
-    pipette.image = PreviewPointToImage(preview, shown, true);
+    pipette.image = PreviewPointToImage(preview, shown);
     UnmirrorPointInBounds(shown, preview.area, preview.orientation);
     pipette.place = shown;
 }
@@ -43,7 +43,7 @@ void ClearFixedPipettes() { gPipettes = {}; }
 void UpdatePipettePreviewPoints(const PreviewGeometry& preview) {
     for (FixedPipettePoint& pipette : gPipettes) {
         if (pipette.isActive) {
-            pipette.place = ImagePointToPreview(preview, pipette.image, false);
+            pipette.place = ImagePointToPreview(preview.Unturned(), pipette.image);
         }
     }
 }

@@ -14,7 +14,8 @@ struct FrameSettings;
 
 // Fills `table` with x^(1/gamma). With `limitSlope` (preference "Special_Limit_Gammaslope") and a
 // gamma of at least 1.1 the curve leaves 0 with a finite slope. `gamma` must be above 0.
-void BuildGammaTable(std::span<uint16_t> table, int32_t range, double gamma, bool limitSlope);
+void BuildGammaTable(std::span<uint16_t> table, int32_t range, double gamma,
+                     bool limitSlope = false);
 
 // The curve of the scanner calibration for channel 0-3 (0 counts as blue); `range` 0 means the
 // table's length. Answers the number of curve points; without a calibration 0, and the identity.

@@ -213,7 +213,7 @@ std::vector<uint16_t> BuildNegativeTable16(const ToneChannelBlock& block,
     // That needs a long table: the lowest 21 levels of a picture of 8 bits lie within one of 256
     // steps of light.
     std::vector<uint16_t> toSamples(kLevels);
-    BuildGammaTable(toSamples, kLevels, sampleGamma, false);
+    BuildGammaTable(toSamples, kLevels, sampleGamma);
     std::vector<uint16_t> table(length);
     ComposeWithInverse16(table, tones, toSamples, kLevels);
     return table;

@@ -86,10 +86,10 @@ bool MotivePresetMatchesTones(const MotivePreset& preset, const FrameSettings& f
 }
 
 MotiveSaveResult SaveUserMotivePreset(ResourceFile& store, const MotivePreset& preset,
-                                      const std::string& name, bool mayReplace) {
+                                      const std::string& name, SameName sameName) {
     const std::vector<std::string> names = GetStoredMotiveNames(store);
     const auto old = std::ranges::find(names, CutText(name, kLongestResourceName));
-    if (old != names.end() && !mayReplace) return MotiveSaveResult::NameTaken;
+    if (old != names.end() && sameName == SameName::kKeep) return MotiveSaveResult::NameTaken;
     const auto id = static_cast<int32_t>(kFirstId + (old - names.begin()));
     if (id > kLastId) return MotiveSaveResult::Failed;
     return AddResource(store, kMotiveType, id, BytesOf(preset), name) ? MotiveSaveResult::Saved

@@ -63,10 +63,11 @@ bool MotivePresetMatchesTones(const MotivePreset& preset, const FrameSettings& f
                               int last);
 
 enum class MotiveSaveResult { Saved, NameTaken, Failed };
-// A motive of the same name is replaced only when asked to. Nothing is saved when all 128 places
-// are taken.
+// What becomes of a motive of that name.
+enum class SameName { kKeep, kReplace };
+// Nothing is saved when all 128 places are taken.
 MotiveSaveResult SaveUserMotivePreset(ResourceFile& store, const MotivePreset& preset,
-                                      const std::string& name, bool mayReplace);
+                                      const std::string& name, SameName sameName = SameName::kKeep);
 // The motives behind it move up by one.
 bool RemoveUserMotivePreset(ResourceFile& store, int motive);
 

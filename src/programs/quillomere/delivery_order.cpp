@@ -129,7 +129,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
         StoreText(WritableGeneralSettings().cmsProfileInternal, "");
         if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     }
-    if (!SourceOpenImage(order.picture, true) || !OpenSessionFile(GetCurrentDeviceName()))
+    if (!SourceOpenImage(order.picture) || !OpenSessionFile(GetCurrentDeviceName()))
         return order.picture + ": can't be opened";
     AssignProfileUnasked();
     WriteCurrentImageXml();  // where the session looks for it

@@ -40,7 +40,7 @@ bool ChoosePicture(const std::string& picture) {
     if (!CheckImageFile(picture)) return false;
     OpenPreferenceFile();
     BuildSourceList();
-    const bool isOpen = SourceOpenImage(picture, true) && SaveImageSourceChoice();
+    const bool isOpen = SourceOpenImage(picture) && SaveImageSourceChoice();
     // It can be read, so its place among the recent ones can't be stored.
     constexpr int kSessionNotSaved = 60303;
     if (!isOpen) ShowError(TextWithWriteObstacle(kSessionNotSaved, gPreferenceFile.Path()));

@@ -452,9 +452,9 @@ void HotFolderPanel::ShowImage(const uint32_t* pixels, int width, int height) {
     RECT area;
     if (!GetItemClientRect(m_window, kPicture, &area)) return;
     const DrawingContext dc(GetDlgItem(m_window, kPicture));
-    FillItemRect(m_window, kPicture, nullptr, GetSysColor(COLOR_BTNFACE), dc);
+    FillItem(m_window, kPicture, GetSysColor(COLOR_BTNFACE), dc);
     if (!pixels || width < 1 || height < 1) return;
-    const PackedDib picture = CreateDib(height, width, 32, true);
+    const PackedDib picture = CreateDib({width, height});
     if (!picture) return;
     std::memcpy(GetDibBits(picture), pixels, sizeof(*pixels) * width * height);
     DrawWorkingDib(dc, picture, area);

@@ -309,7 +309,7 @@ bool RunIt8CalibrationDialog(HWND owner) {
     }
     // Without a working space nothing can be matched.
     while (gGeneralSettings.cmsProfileInternal[0] == 0 &&
-           ShowAlert(kNoteTitle, kNoWorkingProfile, true) == kAlertYes)
+           ShowAlert(kNoteTitle, kNoWorkingProfile, AlertButtons::YesNo) == kAlertYes)
         SendCommand(GetMainWindow(), kOptionsCommand);
     const HiddenWindows hidden;
     It8CalibrationDialog dialog(owner);

@@ -17,7 +17,7 @@ void DrawCell(HDC dc, const PreviewGeometry& preview, const QuadTransform& trans
     MapPointsThroughQuad(transform, area);
     std::array<POINT, 5> outline;
     for (size_t i = 0; i < outline.size(); ++i)
-        outline[i] = ImagePointToPreview(preview, area[i % 4], true);
+        outline[i] = ImagePointToPreview(preview, area[i % 4]);
     DrawRubberLine(dc, outline);
 }
 
@@ -27,7 +27,7 @@ void DrawMark(HDC dc, const PreviewGeometry& preview, const QuadTransform& trans
     constexpr int kHalf = 5;
     DoubleQuad area = QuadFromRect(cell);
     MapPointsThroughQuad(transform, area);
-    const POINT middle = ImagePointToPreview(preview, QuadCentroid(area), true);
+    const POINT middle = ImagePointToPreview(preview, QuadCentroid(area));
     const RECT outer{middle.x - kHalf, middle.y - kHalf, middle.x + kHalf, middle.y + kHalf};
     FillRect(dc, outer, GetStockBrush(edge));
     FillRect(dc, {outer.left + 1, outer.top + 1, outer.right - 1, outer.bottom - 1},
@@ -57,7 +57,7 @@ void TargetGrid::Draw(HDC dc) const {
     DrawMark(dc, preview, *transform, light, WHITE_BRUSH, BLACK_BRUSH);
     DrawMark(dc, preview, *transform, dark, BLACK_BRUSH, WHITE_BRUSH);
     for (const DoublePoint& corner : m_quad) {
-        const POINT place = ImagePointToPreview(preview, corner, true);
+        const POINT place = ImagePointToPreview(preview, corner);
         FillRect(dc, {place.x - 3, place.y - 3, place.x + 4, place.y + 4},
                  GetStockBrush(BLACK_BRUSH));
         FillRect(dc, {place.x - 2, place.y - 2, place.x + 3, place.y + 3},
@@ -95,8 +95,8 @@ void TargetGrid::BeginDrag(POINT point) {
 void TargetGrid::DragTo(POINT point) {
     const PreviewGeometry preview = GetPreviewGeometry();
     const DoubleRect shown = preview.VisiblePart();
-    const DoublePoint from = PreviewPointToImage(preview, m_last, true);
-    const DoublePoint to = PreviewPointToImage(preview, point, true);
+    const DoublePoint from = PreviewPointToImage(preview, m_last);
+    const DoublePoint to = PreviewPointToImage(preview, point);
     m_last = point;
     if (m_drag == Drag::kCorner) {
         m_quad[m_corner] = {std::clamp(to.x, shown.x, shown.x + shown.width),

@@ -131,7 +131,7 @@ void CurvesPage::SetEditing(bool isEditing) {
         LoadProfile();
     }
     m_links.editing(isEditing);
-    m_links.changed(false);
+    m_links.changed();
 }
 
 void CurvesPage::ReleaseWindows() {
@@ -140,16 +140,22 @@ void CurvesPage::ReleaseWindows() {
     SetEditedFilm(nullptr);
 }
 
-void CurvesPage::ProfileChanged(bool isMoving) {
+void CurvesPage::ProfileChanging() {
     SetEditedFilm(std::make_shared<FilmProfile>(m_profile));
     DrawCurves();
-    m_links.changed(isMoving);
+    UpdatePreview(CurrentFrame());
+}
+
+void CurvesPage::ProfileChanged() {
+    SetEditedFilm(std::make_shared<FilmProfile>(m_profile));
+    DrawCurves();
+    m_links.changed();
 }
 
 void CurvesPage::Undo() {
     if (!m_isEditing || !m_undo) return;
     std::swap(*m_undo, m_profile);
-    ProfileChanged(false);
+    ProfileChanged();
 }
 
 // Other pictures keep the film with which they were developed, under its name. All frames of this
@@ -319,7 +325,7 @@ void CurvesPage::DragPoint(int point, POINT pressed) {
                                                .channel = m_channel,
                                                .bends = !IsKeyDown(VK_CONTROL),
                                                .moved = {to.x - from.x, to.y - from.y}});
-        ProfileChanged(true);
+        ProfileChanging();
     });
 }
 
@@ -353,7 +359,7 @@ bool CurvesPage::AddPointAt(POINT place) {
     if (changed == m_profile) return false;
     m_undo = m_profile;
     m_profile = std::move(changed);
-    ProfileChanged(false);
+    ProfileChanged();
     DragPoint(static_cast<int>(left) + 1, place);
     return true;
 }
@@ -363,7 +369,7 @@ void CurvesPage::DeletePoint(int point) {
     if (changed == m_profile) return;
     m_undo = m_profile;
     m_profile = std::move(changed);
-    ProfileChanged(false);
+    ProfileChanged();
 }
 
 void CurvesPage::DragView(POINT pressed) {
@@ -399,9 +405,9 @@ void CurvesPage::PressCurves() {
         if (point) {
             m_undo = m_profile;
             DragPoint(point, pressed);
-            return ProfileChanged(false);
+            return ProfileChanged();
         }
-        if (hasAlt && !hasShift && AddPointAt(pressed)) return ProfileChanged(false);
+        if (hasAlt && !hasShift && AddPointAt(pressed)) return ProfileChanged();
     }
     if (hasShift && m_zoom > 1) return DragView(pressed);
     ZoomCurveArea(pressed, hasAlt);
@@ -460,9 +466,9 @@ void CurvesPage::DragBalanceColor(int item) {
                              ConvertMeasuredColor(m_profile, exposure, *inputs),
                              {wanted.red, wanted.green, wanted.blue});
         }
-        ProfileChanged(true);
+        ProfileChanging();
     });
-    ProfileChanged(false);
+    ProfileChanged();
 }
 
 // --- Messages -------------------------------------------------------------------------------
@@ -476,12 +482,12 @@ bool CurvesPage::OnCommand(int control, int) {
         case kSmooth:
             m_undo = m_profile;
             EditedCurve() = SmoothFilmCurve(EditedCurve());
-            ProfileChanged(false);
+            ProfileChanged();
             return true;
         case kDiscard:
             m_undo = m_profile;
             m_profile = m_stored;
-            ProfileChanged(false);
+            ProfileChanged();
             return true;
         case kSave:
         case kSaveAs:

@@ -43,8 +43,9 @@ class CurvesPage : public DialogPanelBase {
     void LoadProfile();
     void SaveUserFilmProfile(bool asNew);
     bool IsFilmUsedElsewhere(int32_t film) const;
-    // The preview shows the edited profile.
-    void ProfileChanged(bool isMoving);
+    // The preview shows the edited profile, while a person drags and at the end.
+    void ProfileChanging();
+    void ProfileChanged();
     void ShowButtons();
 
     struct View;

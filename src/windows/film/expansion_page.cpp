@@ -120,7 +120,7 @@ void ExpansionPage::Change(const Values& values) {
     SetValues(values);
     if (IsDeep()) {
         CurrentFrame().filmMaskByHand = 1;
-        m_links.changed(false);
+        m_links.changed();
     }
     Refresh();
 }
@@ -205,9 +205,9 @@ void ExpansionPage::DragMark(const HistogramMark& mark) {
         SetValues(values);
         if (IsDeep()) CurrentFrame().filmMaskByHand = 1;
         DrawMarks();
-        if (IsDeep()) m_links.changed(true);
+        if (IsDeep()) UpdatePreview(CurrentFrame());
     });
-    if (IsDeep()) m_links.changed(false);
+    if (IsDeep()) m_links.changed();
     Refresh();
 }
 
@@ -262,9 +262,9 @@ void ExpansionPage::DragColor(size_t control, int item) {
         CurrentFrame().filmMaskByHand = 1;
         isChanged = true;
         DrawMarks();
-        m_links.changed(true);
+        UpdatePreview(CurrentFrame());
     });
-    if (isChanged) m_links.changed(false);
+    if (isChanged) m_links.changed();
     Refresh();
 }
 
@@ -272,7 +272,7 @@ void ExpansionPage::AutoExpansion() {
     SaveFrameSnapshot();
     if (IsDeep()) {
         CurrentFrame().filmMaskByHand = 0;
-        m_links.changed(false);
+        m_links.changed();
     } else if (const auto histograms = ComputeFrameZoomHistograms(CurrentFrame())) {
         m_pairs = FindFilmBasePairs(*histograms);
     }
@@ -282,7 +282,7 @@ void ExpansionPage::AutoExpansion() {
 void ExpansionPage::ApplyExpansionValues() {
     ClampShadowHighlightPairs(m_pairs);
     std::ranges::copy(m_pairs, WritableGeneralSettings().filmBasePairs);
-    m_links.changed(false);
+    m_links.changed();
     Refresh();
     // The tones were set for what the picture looked like before.
     PostCommand(GetMainWindow(), kAutoAdjustCommand);
@@ -308,7 +308,7 @@ bool ExpansionPage::OnCommand(int control, int notification) {
         case kIsAutomatic:
             SaveFrameSnapshot();
             CurrentFrame().filmMaskByHand = !IsItemChecked(m_window, kIsAutomatic);
-            m_links.changed(false);
+            m_links.changed();
             Refresh();
             return true;
         case kApply:

@@ -67,7 +67,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     bool OnInitDialog() override {
         AddOwnWindow(m_window);
         AddSessionWindow(this);
-        m_links = {.changed = [this](bool isMoving) { FilmChanged(isMoving); },
+        m_links = {.changed = [this] { FilmChanged(); },
                    .editing = [this](bool) { ShowControls(); },
                    .chooseFilm = [this](int32_t id) { ChooseFilm(id); }};
         m_expansion = std::make_unique<ExpansionPage>(m_window, m_links);
@@ -128,7 +128,13 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                                  m_beforeTyping = CurrentFrame().filmProfilePosition;
                              },
                          .restart = [this] { CurrentFrame().filmProfilePosition = m_beforeTyping; },
-                         .changed = [this](bool isMoving) { FilmChanged(isMoving); }});
+                         .changed =
+                             [this](bool isMoving) {
+                                 if (isMoving)
+                                     UpdatePreview(CurrentFrame());
+                                 else
+                                     FilmChanged();
+                             }});
     }
 
     // Both pages get the place that the larger one needs.
@@ -221,11 +227,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         m_fields.Show();
     }
 
-    void FilmChanged(bool isMoving) {
-        if (isMoving) {
-            UpdatePreview(CurrentFrame());
-            return;
-        }
+    void FilmChanged() {
         RefreshPreviewFromStore();
         m_isTelling = true;
         TheSessionView().FrameChanged();
@@ -312,7 +314,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         CurrentFrame().filmFamilyCode = StoredFilmFamilyCode(gScannerFamily);
         SaveFilmIdForFamily(id, gScannerFamily);
         FillLists();
-        FilmChanged(false);
+        FilmChanged();
         // The tones of such pictures were measured behind the old film. One step of undo takes back
         // both.
         if (isOther && !gCurrentImage.isDeep) ComputeAutoLevels({});
@@ -377,7 +379,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             if (!ImportFilmProfiles(source, gScannerFamily)) ShowError(kNotImported);
         }
         FillLists();
-        FilmChanged(false);
+        FilmChanged();
     }
 
     // --- Commands ---------------------------------------------------------------------------
@@ -397,7 +399,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
             case kCastRemoval:
                 SaveFrameSnapshot();
                 CurrentFrame().filmColorCastRemoval = IsItemChecked(m_window, kCastRemoval);
-                FilmChanged(false);
+                FilmChanged();
                 return true;
             case kUndoCommand:
                 if (m_curves->IsEditing()) {

@@ -8,8 +8,8 @@ namespace qm {
 
 struct NegativeDialogLinks {
     // The film or its base has changed: everything that the dialog shows and the preview follow.
-    // `isMoving` while the person still drags.
-    std::function<void(bool isMoving)> changed;
+    // While the person still drags, `UpdatePreview` does.
+    std::function<void()> changed;
     // Curves are being edited, or no longer: meanwhile all else is held back.
     std::function<void(bool isEditing)> editing;
     // A profile was stored and becomes that of the current frame.

@@ -105,7 +105,7 @@ void DrawFrameCentreMark(HDC dc, const FrameSettings& frame) {
     const HBITMAP mark = LoadBitmap(kCentreMark);
     if (!mark || (frame.focusMode != 1 && frame.focusMode != 2)) return;
     const RECT place = ImageRectToPreviewRect(
-        gFrameSource.preview, frame.focusMode == 1 ? frame.frameRect : frame.focusPoint, true);
+        gFrameSource.preview, frame.focusMode == 1 ? frame.frameRect : frame.focusPoint);
     const SIZE size = GetBitmapSize(mark);
     RECT rect{0, 0, size.cx, size.cy};
     CenterRectOn(rect, place);
@@ -125,7 +125,7 @@ void DrawNumbers(HDC dc) {
     int number = 0;
     for (const FrameSettings& frame : gFrameList) {
         const POINT centre =
-            GetRectCenter(ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect, true));
+            GetRectCenter(ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect));
         const std::string text = std::to_string(++number);
         const SIZE size = GetTextExtent(dc, text);
         RECT plate{0, 0, size.cx + 8, size.cy + 4};

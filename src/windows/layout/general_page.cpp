@@ -183,7 +183,7 @@ void LayoutGeneralPage::ShowPicture(const std::string& path) {
 }
 
 void LayoutGeneralPage::DrawPicture() {
-    FillItemRect(m_window, kPicture, nullptr, GetSysColor(COLOR_BTNFACE));
+    FillItem(m_window, kPicture, GetSysColor(COLOR_BTNFACE));
     if (m_shownPicture.empty()) return;
     RECT rect;
     GetItemClientRect(m_window, kPicture, &rect);

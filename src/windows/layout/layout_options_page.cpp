@@ -43,7 +43,7 @@ bool LayoutOptionsPage::OnCommand(int control, int notification) {
         return true;
     }
     if (control == kWelcome) {
-        ShowWelcomeOnce(true);
+        ShowWelcomePage();
         return true;
     }
     if (control != kProfile) return false;

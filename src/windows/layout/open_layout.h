@@ -92,7 +92,7 @@ class OpenLayout {
     // --- Frames -----------------------------------------------------------------------------
 
     std::vector<uint32_t> Selected(FrameKind kind = FrameKind::kAll) const {
-        return FramesOnPage(layout, layout.currentPage, kind, true);
+        return SelectedOnPage(layout, layout.currentPage, kind);
     }
     // Null unless exactly one frame of the current page is selected.
     LayoutFrame* OnlySelected();

@@ -103,8 +103,8 @@ PageHit PageView::HitFrame(DoublePoint point) const {
 
 uint32_t PageView::SlotAt(DoublePoint point, uint32_t except) const {
     if (!m_open.layout.templatesShown) return 0;
-    for (const uint32_t number : SlotsInReadingOrder(m_open.layout, m_open.layout.currentPage,
-                                                     m_open.paper.height, false, false)) {
+    for (const uint32_t number :
+         SlotsInReadingOrder(m_open.layout, m_open.layout.currentPage, m_open.paper.height)) {
         const LayoutFrame& slot = *m_open.layout.FindFrame(number);
         const DoublePoint inside = TurnAbout(point, GetRectCenter(slot.pageRectMm), -slot.angle);
         if (number != except && IsPointInRect(inside, slot.pageRectMm)) return number;
@@ -252,8 +252,7 @@ PageView::Snapped PageView::SnapRect(const DoubleRect& rect, DoublePoint mouse,
                                      uint32_t dragged) const {
     const PageLayout& layout = m_open.layout;
     const LayoutFrame* const frame = layout.FindFrame(dragged);
-    const bool movesSlots =
-        !FramesOnPage(layout, layout.currentPage, FrameKind::kSlots, true).empty();
+    const bool movesSlots = !m_open.Selected(FrameKind::kSlots).empty();
     if (!frame || (frame->IsPicture() && !movesSlots)) {
         const uint32_t slot = SlotAt(mouse, frame ? frame->linkedLayer : 0);
         if (const LayoutFrame* const place = layout.FindFrame(slot))

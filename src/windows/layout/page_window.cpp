@@ -455,9 +455,8 @@ void PageWindow::MoveSelectedInStack(StackMove move, StackMove withShift) {
 void PageWindow::EditFrameText(FrameText which, TextReceivers receivers) {
     const LayoutFrame* const selected = m_open.OnlySelected();
     uint32_t frame = selected && !selected->IsSlot() ? selected->layerNumber : 0;
-    for (const bool onlySelected : {true, false}) {
-        const std::vector<uint32_t> pictures = FramesOnPage(
-            m_open.layout, m_open.layout.currentPage, FrameKind::kPictures, onlySelected);
+    const auto all = FramesOnPage(m_open.layout, m_open.layout.currentPage, FrameKind::kPictures);
+    for (const auto& pictures : {m_open.Selected(FrameKind::kPictures), all}) {
         if (frame == 0 && !pictures.empty()) frame = pictures.front();
     }
     if (frame != 0) m_text->Begin(frame, which, receivers);

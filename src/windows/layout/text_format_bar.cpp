@@ -66,7 +66,7 @@ void TextFormatBar::PlaceAt(POINT corner) {
     if (!GetClientRect(m_window, &all)) return;
     const int left = std::clamp(room.right - all.right, 0, static_cast<int>(corner.x));
     MoveWindowToRect(m_window, {left, corner.y, left + all.right, corner.y + all.bottom});
-    FillItemRect(m_window, 0, nullptr, GetSysColor(COLOR_BTNFACE));  // over the page's ruler
+    FillItem(m_window, 0, GetSysColor(COLOR_BTNFACE));  // over the page's ruler
     ShowWindow(m_window, SW_SHOW);
     BringWindowToTop(m_window);
 }

@@ -109,7 +109,7 @@ void LightTableWindow::ShowCurrentAlbum() {
 // In the tree, where the person may have chosen another one last.
 void LightTableWindow::MarkShownAlbum() {
     if (!m_album->IsOpen()) return;
-    m_albumTree->SetCurrentFolderPath(m_album->Folder(), false);
+    m_albumTree->SetCurrentFolderPath(m_album->Folder());
     m_albumTree->SelectCurrentFolderNode();
 }
 
@@ -118,7 +118,7 @@ void LightTableWindow::ReloadAlbums() {
     m_album->Close();
     const std::string name = EnsureCurrentAlbum();
     m_albumTree->SetRootPath(CreateAlbumsFolder().value_or(""));
-    m_albumTree->SetCurrentFolderPath(GetFolderOfAlbum(name).value_or("/"), false);
+    m_albumTree->SetCurrentFolderPath(GetFolderOfAlbum(name).value_or("/"));
     m_albumTree->Rebuild();
     LoadAlbum(name);
 }
@@ -174,7 +174,7 @@ void LightTableWindow::ExportCurrentAlbum() {
     std::erase_if(entries, [](const AlbumEntry& entry) { return entry.waitsForCopy; });
     const std::optional<std::string> folder = ExportAlbum(m_window, entries, m_pictureChoice);
     if (!folder) return;
-    if (NormalizePath(*folder) == m_overview->GetFolder()) m_overview->LoadFolder(false);
+    if (NormalizePath(*folder) == m_overview->GetFolder()) m_overview->LoadFolder();
     m_folderTree->Reload();
 }
 

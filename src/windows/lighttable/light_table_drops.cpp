@@ -191,7 +191,7 @@ void LightTableWindow::CarryOut(const DropPlan& plan, DragSource source,
             return;
         case DropTarget::kNavigator:
             m_folderTree->SetRootPath(pictures.front().path);
-            m_folderTree->SetCurrentFolderPath(pictures.front().path, true);
+            m_folderTree->ChooseFolderPath(pictures.front().path);
             m_folderTree->Rebuild();
             return;
         case DropTarget::kTrash:
@@ -271,7 +271,7 @@ void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPi
         if (paths.size() != 1 || !MayTakeAway(paths) || !AskToDeleteFolder(m_window, paths.front()))
             return;
         const std::optional<std::string> next = m_folderTree->RemoveFolder(paths.front(), seen);
-        if (next && !next->empty()) m_folderTree->SetCurrentFolderPath(*next, true);
+        if (next && !next->empty()) m_folderTree->ChooseFolderPath(*next);
     } else {
         DeleteFiles(paths);
     }

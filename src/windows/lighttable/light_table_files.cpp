@@ -47,7 +47,7 @@ void LightTableWindow::FilesGone(const std::vector<std::string>& paths) {
         m_preview->Forget(path);
         m_folderTree->RemoveNodeByPath(path);
     }
-    if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder(false);
+    if (lieIn(m_overview->GetFolder())) m_overview->LoadFolder();
     if (!m_album->IsOpen() || !lieIn(RemovePathFileName(m_album->Folder()))) return;
     m_grid->RemovePictures([&](const PictureItem& picture) {
         return !picture.waitsForCopy && IsMissing(picture.path);
@@ -159,7 +159,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });
     }
     m_album->Save();
-    if (m_overview->FindPath(path) >= 0) m_overview->LoadFolder(false);
+    if (m_overview->FindPath(path) >= 0) m_overview->LoadFolder();
     m_folderTree->RefreshFolderOf(newPath);
 }
 

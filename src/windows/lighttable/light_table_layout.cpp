@@ -78,11 +78,11 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
     m_pictureChoice = layout.pictureChoice;
     m_overview->SetOrder(static_cast<FileOrder>(std::clamp(layout.overviewSortOrder, 0, 3)));
     m_folderTree->SetRootPath(layout.overviewFolder);
-    m_folderTree->SetCurrentFolderPath(layout.overviewFolder, true);
+    m_folderTree->ChooseFolderPath(layout.overviewFolder);
     m_folderTree->Rebuild();
     const std::string& album = EnsureCurrentAlbum();
     m_albumTree->SetRootPath(CreateAlbumsFolder().value_or(""));
-    m_albumTree->SetCurrentFolderPath(GetFolderOfAlbum(album).value_or("/"), false);
+    m_albumTree->SetCurrentFolderPath(GetFolderOfAlbum(album).value_or("/"));
     m_albumTree->Rebuild();
     SelectSidePage(layout.sidePage);
     LoadAlbum(album);

@@ -118,7 +118,7 @@ void LightTableWindow::ShowPrintMenu() {
     } else {
         constexpr size_t kAllOfAlbum = 0, kAllOfOverview = 2;
         // Other programs may have changed pictures out of view.
-        m_overview->LoadFolder(false);
+        m_overview->LoadFolder();
         FollowAlbumFolder(true);
         printing.printContactSheet(
             GetPictureSources()[chosen == kSheetOfAlbum ? kAllOfAlbum : kAllOfOverview].pictures);
@@ -313,7 +313,7 @@ void LightTableWindow::RefreshThumbnails(PictureView& view, const std::string& f
     if (&view == m_grid.get() && m_album->IsOpen()) {
         LoadAlbum(m_album->Name());
     } else {
-        m_overview->LoadFolder(true);
+        m_overview->LoadFolderFromTop();
     }
     view.ForgetThumbnails();
 }

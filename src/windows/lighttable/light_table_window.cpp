@@ -507,7 +507,7 @@ void LightTableWindow::PicturesSaved(const std::vector<std::string>& paths) {
     for (const std::string& path : paths) {
         if (folders.insert(RemovePathFileName(path)).second) m_folderTree->RefreshFolderOf(path);
     }
-    if (folders.contains(m_overview->GetFolder())) m_overview->LoadFolder(false);
+    if (folders.contains(m_overview->GetFolder())) m_overview->LoadFolder();
     if (m_album->IsOpen() && folders.contains(RemovePathFileName(m_album->Folder()))) {
         LoadAlbum(m_album->Name());
     }

@@ -28,7 +28,7 @@ void OverviewPane::SetFolder(const std::string& folder) {
         NormalizePath(folder.empty() ? GetDesktopFolder().value_or("/") : folder);
     if (path == m_folder) return;
     m_folder = path;
-    LoadFolder(true);
+    LoadFolderFromTop();
 }
 
 std::string OverviewPane::PathOf(const ListedFile& file) const {
@@ -45,12 +45,12 @@ PictureItem OverviewPane::MakePicture(const ListedFile& file) const {
     return picture;
 }
 
-void OverviewPane::LoadFolder(bool reset) {
+void OverviewPane::LoadFolder() {
     m_look.Outdate();
-    ShowListing(ListPictures(m_folder), reset);
+    ShowListing(ListPictures(m_folder));
 }
 
-void OverviewPane::ShowListing(PictureListing listing, bool reset) {
+void OverviewPane::ShowListing(PictureListing listing) {
     m_folderMark = listing.folder;
     std::vector<ListedFile> files = std::move(listing.files);
     SortFileList(files, m_order);
@@ -90,7 +90,6 @@ void OverviewPane::ShowListing(PictureListing listing, bool reset) {
         pictures.push_back(std::move(picture));
     }
     m_files = std::move(files);
-    if (reset) Axis(kVertical).position = 0;
     const CellGrid grid = Grid();
     for (size_t n = 0; n < pictures.size(); ++n) PlacePicture(pictures[n], grid.PlaceOf(n));
     SetPictures(std::move(pictures));
@@ -98,7 +97,7 @@ void OverviewPane::ShowListing(PictureListing listing, bool reset) {
 
 void OverviewPane::FollowFolder() {
     if (m_look.IsBusy()) return;
-    if (std::optional<PictureListing> now = m_look.Take()) ShowListing(std::move(*now), false);
+    if (std::optional<PictureListing> now = m_look.Take()) ShowListing(std::move(*now));
     PictureListing seen{m_folderMark, {}};
     const RECT view = ViewInContent();
     for (size_t n = 0; n < m_files.size(); ++n) {
@@ -122,7 +121,7 @@ void OverviewPane::SelectNames(const std::vector<std::string>& fileNames) {
 void OverviewPane::SetOrder(FileOrder order) {
     if (order == m_order) return;
     m_order = order;
-    LoadFolder(false);
+    LoadFolder();
 }
 
 void OverviewPane::Arrange() {

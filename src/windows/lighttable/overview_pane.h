@@ -24,8 +24,12 @@ class OverviewPane : public PictureView {
     void SetFolder(const std::string& folder);
     const std::string& GetFolder() const { return m_folder; }
     // Lists the folder anew. Pictures stay selected, and only those that have changed are read
-    // again; with `reset` the view begins at the top.
-    void LoadFolder(bool reset);
+    // again.
+    void LoadFolder();
+    void LoadFolderFromTop() {
+        Axis(kVertical).position = 0;
+        LoadFolder();
+    }
     // To be called again and again: shows what other programs bring, change and take away.
     void FollowFolder();
 
@@ -38,7 +42,7 @@ class OverviewPane : public PictureView {
     void Arrange() override;
 
  private:
-    void ShowListing(PictureListing listing, bool reset);
+    void ShowListing(PictureListing listing);
 
     std::string PathOf(const ListedFile& file) const;
     PictureItem MakePicture(const ListedFile& file) const;

@@ -87,7 +87,7 @@ void ShowTurnedPreview() {
 bool ShowChangedPicture() {
     const bool isChanged = IsCurrentImageChanged();
     if (isChanged) {
-        ReadPreview(false);
+        ReadPreview();
         if (!IsEditingJobEntry() && TakeOverWaitingTurn()) ShowTurnedPreview();
     }
     const bool isElsewhere = HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()) &&
@@ -108,14 +108,14 @@ bool MakesDeepJpegs() {
 void StartAfresh() {
     SaveFrameSnapshot();
     FrameSettings frame;
-    LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
+    LoadDefaultFrameSettings(frame);
     NameAfterPicture(frame, gFrameSource);
     CurrentFrame() = frame;
     ClearFixedPipettes();
     OpenFixedPipetteDialog();
-    DeleteAllPreviewFiles(true, true);
+    DeleteAllPreviewFiles();
     TheSessionView().FrameListChanged();
-    ReadPreview(true);
+    ReadPreviewFromFile();
 }
 
 // But for what other units and a changed resolution round.
@@ -132,7 +132,7 @@ void ChooseImage() { SwitchMode({{.index = kChooseImageFile}}); }
 void OpenImage() {
     if (IsEditingJobEntry()) {
         DeletePreviewFiles();
-        return ReadPreview(true);
+        return ReadPreviewFromFile();
     }
     // With Alt the button does what it doesn't do without.
     const bool isZoomed = IsPreviewZoomed();
@@ -142,14 +142,14 @@ void OpenImage() {
         ZoomToCurrentFrame();
     } else {
         DeletePreviewFiles();
-        ReadPreview(true);
+        ReadPreviewFromFile();
     }
 }
 
 void ReadNewImage() {
     if (!IsEditingJobEntry() && TakeOverWaitingTurn()) ShowTurnedPreview();
     const bool isNew = gCurrentImage.needsPreview || !HasPreview();
-    if (isNew) ReadPreview(gCurrentImage.needsPreview);
+    if (isNew) gCurrentImage.needsPreview ? ReadPreviewFromFile() : ReadPreview();
     if (!HasPreview()) LeaveUnreadablePicture();
     if (!HasPreview()) return;
     DropOldestImages();

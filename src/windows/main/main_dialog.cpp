@@ -450,7 +450,7 @@ void MainDialog::OnSizingEnded() {
 void MainDialog::SharpenStretchedPreview() {
     m_waitsForSharpPreview = MainBusyState() != MainBusy::kIdle;
     if (m_waitsForSharpPreview || IsIconic(m_window)) return;
-    if (HasPreview() && IsPreviewStretched()) ReadPreview(false);
+    if (HasPreview() && IsPreviewStretched()) ReadPreview();
 }
 
 void MainDialog::OrientationChanged() {

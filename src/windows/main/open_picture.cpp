@@ -42,7 +42,7 @@ namespace {
 void ShowNewPicture() {
     ShowPictureSettingsPanel();
     ResizePreviewArea();
-    ReadPreview(gCurrentImage.needsPreview);
+    gCurrentImage.needsPreview ? ReadPreviewFromFile() : ReadPreview();
 }
 
 // What the next picture may take over, or what is needed to come back.
@@ -85,8 +85,8 @@ void ComeBackTo(const LeftPicture& left, bool hasFailed) {
     }
     WritableFrameSource().preview.visible = left.visible;
     OpenPictureStore();
-    LoadCameraDevelopPreset(true, nullptr);
-    ReadPreview(false);
+    LoadCameraDevelopPreset();
+    ReadPreview();
 }
 
 void OpenItsSession(bool isFromAlbum) {
@@ -115,7 +115,7 @@ void LoadItsFrames(const LeftPicture& left) {
     UpdateFrameSource();
     FrameList kept{left.frame};
     FitFramesOfSet(kept, left.picture, DescribeFramedPicture());
-    InitSessionSettings(keepsSettings ? &kept.front() : nullptr, HostPreferenceContext());
+    InitSessionSettings(HostPreferenceContext(), keepsSettings ? &kept.front() : nullptr);
     ForgetMissingRetouching(gFrameList);
     if (keepsSettings && !hasFrames) {
         SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());

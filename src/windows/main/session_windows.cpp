@@ -97,7 +97,7 @@ class ModuleView : public SessionView {
         PaintSplash();
         const bool delivers = RunMainDialog();
         log.WriteSettings(gFrameList);
-        log.CloseSupportLog(true);
+        log.CloseSupportLog();
         return delivers;
     }
     bool CloseMainWindow() override {

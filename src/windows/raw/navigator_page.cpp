@@ -37,7 +37,7 @@ void NavigatorPage::ShowPicture() {
     if (!m_picture || gFrameList.empty()) return;
     const PackedDib dib = m_picture.Render(gFrameList.front());
     if (!dib) return;
-    StretchDibToItem(dib, m_window, kPicture, GetDibRect(dib), true);
+    StretchDibToItem(dib, m_window, kPicture, GetDibRect(dib));
     ShowView();
 }
 
@@ -61,7 +61,7 @@ NavigatorPage::PicturePlace NavigatorPage::Place() const {
 DoublePoint NavigatorPage::ToImage(POINT onItem) const {
     const PicturePlace place = Place();
     return PreviewPointToImage(place.geometry,
-                               {onItem.x - place.corner.x, onItem.y - place.corner.y}, true);
+                               {onItem.x - place.corner.x, onItem.y - place.corner.y});
 }
 
 // The frame can be moved, and called to where it isn't.
@@ -75,7 +75,7 @@ void NavigatorPage::DrawView(const DoubleRect& view) const {
     constexpr COLORREF kFrameColor = RGB(255, 74, 74);
     const HWND item = GetDlgItem(m_window, kPicture);
     const PicturePlace place = Place();
-    const RECT rect = ImageRectToPreviewRect(place.geometry, view, true);
+    const RECT rect = ImageRectToPreviewRect(place.geometry, view);
     const int32_t left = place.corner.x + rect.left + 1, right = place.corner.x + rect.right - 1;
     const int32_t top = place.corner.y + rect.top + 1, bottom = place.corner.y + rect.bottom - 1;
     ClearOverlay(item);

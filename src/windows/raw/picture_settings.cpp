@@ -278,7 +278,9 @@ void PictureSettingsPanel::AttachPresets() {
          .isCurrent = [read](auto record) { return MatchesDevelopValues(read(record)); },
          .apply =
              [this, read](auto record) {
-                 ApplyDevelopPreset(read(record), true, &CurrentFrame());
+                 const DevelopPreset preset = read(record);
+                 ApplyDevelopPreset(preset);
+                 ApplyDevelopPreset(preset, CurrentFrame());
                  OnDeveloped();
                  TheSessionView().FrameChanged();
              },
@@ -290,7 +292,7 @@ void PictureSettingsPanel::AttachPresets() {
 // The present values become those with which pictures of this camera begin.
 void PictureSettingsPanel::SetValuesForCamera() {
     if (HasCameraDevelopDefault() && !Confirm(kReplaceForCamera)) return;
-    if (SetCameraDevelopDefault(true) != CameraDefaultResult::kSaved)
+    if (!SetCameraDevelopDefault())
         ShowError(TextWithWriteObstacle(kNotSavedForCamera, gPreferenceFile.Path()));
 }
 

@@ -243,15 +243,15 @@ class DustDialog : public ToolDialog {
         RECT area;
         GetClientRect(legend, &area);
         const DrawingContext dc(legend);
-        FillItemRect(legend, 0, nullptr, GetSysColor(COLOR_BTNFACE), dc);
+        FillItem(legend, 0, GetSysColor(COLOR_BTNFACE), dc);
         SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
         const int height = area.bottom / 2;
         const auto draw = [&](int row, COLORREF color, int text) {
             const int top = row * height;
             const RECT mark{2, top + height / 4, 2 + height / 2, top + height * 3 / 4};
-            FillItemRect(legend, 0, &mark, color, dc);
+            FillItemRect(legend, 0, mark, color, dc);
             DrawTextTransparent(legend, LoadString(text), {height, top, area.right, top + height},
-                                DT_LEFT | DT_VCENTER | DT_SINGLELINE, nullptr, dc);
+                                DT_LEFT | DT_VCENTER | DT_SINGLELINE, dc);
         };
         draw(0, RGB(208, 0, 0), kDefectText);
         draw(1, RGB(0, 160, 0), kRejectedText);

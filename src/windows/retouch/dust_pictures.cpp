@@ -239,9 +239,9 @@ void DustPictures::Paint() const {
     const SIZE part = PartSize();
     const SIZE room = ClientSize(PreviewItem());
     if (part.cx < room.cx || part.cy < room.cy) {
-        FillItemRect(GetMainWindow(), kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
+        FillItem(GetMainWindow(), kPreviewItem, GetSysColor(COLOR_APPWORKSPACE));
     }
-    DrawDib(m_part, GetMainWindow(), kPreviewItem, true);
+    DrawDib(m_part, GetMainWindow(), kPreviewItem);
 }
 
 void DustPictures::ShowMaskOutlines() {
@@ -264,8 +264,8 @@ void DustPictures::SetMaskLook(MaskLook look) {
 
 void DustPictures::DrawNavigator() {
     if (!m_small) return;
-    FillItemRect(m_navigator, 0, nullptr, GetSysColor(COLOR_BTNFACE));
-    StretchDibToItem(m_small, m_navigator, 0, GetDibRect(m_small), true);
+    FillItem(m_navigator, 0, GetSysColor(COLOR_BTNFACE));
+    StretchDibToItem(m_small, m_navigator, 0, GetDibRect(m_small));
     ClearOverlay(m_navigator);
     const HDC dc = GetOverlayDC(m_navigator);
     const SIZE size = ShownSize();

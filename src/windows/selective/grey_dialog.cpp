@@ -326,7 +326,8 @@ class GreyDialog : public ToolDialog {
 bool ChooseWhiteFilter(HWND owner) {
     GeneralSettings& settings = WritableGeneralSettings();
     if (settings.specialColourFilter == 0) return true;
-    if (ShowAlert(owner, kNoteTitle, kAskForWhiteFilterText, true) != kAlertYes) return false;
+    if (ShowAlert(owner, kNoteTitle, kAskForWhiteFilterText, AlertButtons::YesNo) != kAlertYes)
+        return false;
     settings.specialColourFilter = 0;
     // A preview that was read in grey has no colours to mix.
     if (std::exchange(settings.specialPrescanMonochrome, 0) != 0 && HasPreview()) ShowPreview();

@@ -198,11 +198,17 @@ class ColorOptionsPage : public OptionsPage {
         ShowImageProfiles();
     }
 
+    // What is embedded into images without a profile assignment of their own.
+    static EmbedProfileKind KindByPreferences() {
+        EmbedProfileContext image = MakeEmbedProfileContext(CurrentFrame());
+        image.hasAssignment = false;
+        return GetEmbedProfileKind(gGeneralSettings, image);
+    }
+
     // Only the profiles that take part can be chosen.
     void EnableProfiles() {
         const GeneralSettings& settings = gGeneralSettings;
-        const EmbedProfileKind kind =
-            GetEmbedProfileKind(settings, MakeEmbedProfileContext(CurrentFrame()), false);
+        const EmbedProfileKind kind = KindByPreferences();
         const int input = IsNegative() ? 0 : settings.cmsInputToInternal;
         const bool usesInput =
             kind == EmbedProfileKind::kInput || input == kPlainInput || input == kProfileInput;
@@ -237,7 +243,7 @@ class ColorOptionsPage : public OptionsPage {
         // In the next image, if these options are accepted.
         EmbedProfileContext next = MakeEmbedProfileContext(CurrentFrame());
         next.assignedDestination = ColorProfile(LoadText(gGeneralSettings.cmsProfileInternal));
-        const ColorProfile profile = AssignEmbedProfile(gGeneralSettings, next, true);
+        const ColorProfile profile = AssignEmbedProfile(gGeneralSettings, next);
         if (profile == m_describedProfile) return;
         m_describedProfile = profile;
         const std::string description = profile.GetDescription();
@@ -281,9 +287,8 @@ class ColorOptionsPage : public OptionsPage {
             needs.push_back({kInputModeLabel, kInputMode, {inputLabel, kWorkingLabel}});
         if (settings.cmsInputToInternal == kEmbeddedInput)
             needs.push_back({kInputModeLabel, kInputMode, {kWorkingLabel}});
-        const EmbedProfileContext image = MakeEmbedProfileContext(CurrentFrame());
         if (m_editor.monitorChoice == kProfileMonitor &&
-            GetEmbedProfileKind(settings, image, false) != EmbedProfileKind::kInput) {
+            KindByPreferences() != EmbedProfileKind::kInput) {
             needs.push_back({kMonitorModeLabel, kMonitorMode, {kWorkingLabel}});
         }
         if (settings.cmsInternalToOutput == kProfileOutput)

@@ -186,7 +186,7 @@ class GeneralOptionsPage : public OptionsPage {
                 break;
             }
             case kOpenWelcome:
-                return ShowWelcomeOnce(true);
+                return ShowWelcomePage();
             default:
                 return;
         }

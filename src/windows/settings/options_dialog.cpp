@@ -261,14 +261,13 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     }
 
     static void LoadSettingsOfNewFrames() {
-        LoadDefaultFrameSettings(WritableDefaultFrameSettings(), true, gGeneralSettings,
-                                 gFrameSource);
+        LoadDefaultFrameSettings(WritableDefaultFrameSettings());
     }
 
     static void LoadSettingsOfCurrentFrame() {
         FrameSettings& frame = CurrentFrame();
         const FrameSettings before = frame;
-        LoadDefaultFrameSettings(frame, false, gGeneralSettings, gFrameSource);
+        LoadDefaultFrameSettings(frame);
         // These belong to the picture, whatever its settings are.
         KeepRetouching(before, frame);
         frame.hasOwnName = before.hasOwnName;

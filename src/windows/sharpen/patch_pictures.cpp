@@ -112,7 +112,7 @@ void PatchPictures::Draw() {
 // Fills the item; white where there is no picture.
 void PatchPictures::DrawPicture(const PackedDib& picture, int item) {
     const SIZE room = GetUnturnedItemSize(m_window, item);
-    PackedDib shown = CreateDib(room.cy, room.cx, 32, true);
+    PackedDib shown = CreateDib(room);
     if (!shown) return;
     FillDib(shown, RGB(255, 255, 255));
     if (picture) {
@@ -120,9 +120,9 @@ void PatchPictures::DrawPicture(const PackedDib& picture, int item) {
         const SeenSide y = FindSeenSide(GetDibHeight(picture), room.cy, m_zoom, m_offsetY);
         StretchBitmap(picture, {x.first, y.first, x.first + x.count, y.first + y.count}, shown,
                       {x.start, y.start, x.start + x.count * m_zoom, y.start + y.count * m_zoom},
-                      true);
+                      Scaling::kNearest);
     }
-    DrawDib(shown, m_window, item, true);
+    DrawDib(shown, m_window, item);
 }
 
 void PatchPictures::ChangeZoom(int step) {

@@ -567,7 +567,7 @@ class SharpenDialog : public ToolDialog {
         m_picksPatch = false;
         m_pictures.ResetZoom();
         SetItemText(m_window, kZoom, "1x");
-        ReadPatch(PreviewPointToImage(GetPreviewGeometry(), mouse.point, true));
+        ReadPatch(PreviewPointToImage(GetPreviewGeometry(), mouse.point));
         UpdatePreviewCursor();
         return true;
     }

@@ -256,14 +256,14 @@ class ColorBalanceDialog : public ToneTool {
         RECT client;
         if (!GetItemClientRect(m_window, kStrength, &client)) return;
         const int unit = GetWindowScale(m_window);
-        FillItemRect(m_window, kStrength, nullptr, GetSysColor(COLOR_BTNFACE));
+        FillItem(m_window, kStrength, GetSysColor(COLOR_BTNFACE));
         for (int i = 0; i < 3; ++i) {
             const int middle = client.bottom * (2 * i + 1) / 6;
             const int width = (client.right / 2 - unit) >> i, height = client.bottom / 6 - 2 * unit;
             const RECT field{client.right / 2 - width, middle - height, client.right / 2 + width,
                              middle + height};
             const bool isChosen = i == static_cast<int>(gReach.strength);
-            FillItemRect(m_window, kStrength, &field,
+            FillItemRect(m_window, kStrength, field,
                          GetSysColor(isChosen ? COLOR_HIGHLIGHT : COLOR_GRAYTEXT));
         }
     }

@@ -387,9 +387,9 @@ class HistogramDialog : public ToneTool {
         const int height = ZoomMarkerHeight();
         const int way = client.bottom - height;
         const int top = way - static_cast<int>(way * GetHistogramView().zoom / 100);
-        FillItemRect(m_window, kZoomStrip, nullptr, GetSysColor(COLOR_BTNFACE));
+        FillItem(m_window, kZoomStrip, GetSysColor(COLOR_BTNFACE));
         const RECT marker{0, top, client.right - UnitsToPixels(m_window, 2), top + height};
-        FillItemRect(m_window, kZoomStrip, &marker, kMedium);
+        FillItemRect(m_window, kZoomStrip, marker, kMedium);
     }
     int ZoomMarkerHeight() const { return UnitsToPixels(m_window, 8); }
 

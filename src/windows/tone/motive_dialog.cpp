@@ -59,7 +59,14 @@ class MotiveDialog : public ToolDialog {
     void InitTool() override {
         for (const Value& value : kValues)
             SetTrackbarRange(m_window, value.slider, -kMostSteps, kMostSteps);
-        FillMotivePresetCombo(m_window, kMotives, true);
+        FillMotives();
+    }
+
+    // Only motives that people have made can be changed here.
+    void FillMotives() {
+        FillMotivePresetCombo(m_window, kMotives);
+        for (int motive = 0; motive < kUserDefinedMotive; ++motive)
+            ComboSetItemData(m_window, kMotives, motive + 1, kComboGreyedBit);
     }
 
     void ShowValues() override {
@@ -115,7 +122,7 @@ class MotiveDialog : public ToolDialog {
                 return true;
             case kRemove:
                 RemoveMotive(SelectedMotive());
-                FillMotivePresetCombo(m_window, kMotives, true);
+                FillMotives();
                 ShowValues();
                 return true;
             default:
@@ -146,14 +153,14 @@ class MotiveDialog : public ToolDialog {
         constexpr int kNotSaved = 60370;
         const auto name = PromptForName(m_window, LoadString(kDefaultName), kPrompt);
         if (!name) return;
-        MotiveSaveResult result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, false);
+        MotiveSaveResult result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name);
         if (result == MotiveSaveResult::NameTaken) {
             if (!ConfirmReplacing(m_window, *name)) return;
-            result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, true);
+            result = SaveUserMotivePreset(gPreferenceFile, m_preset, *name, SameName::kReplace);
         }
         if (result != MotiveSaveResult::Saved)
             ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
-        FillMotivePresetCombo(m_window, kMotives, true);
+        FillMotives();
         ShowValues();
     }
 
@@ -169,12 +176,10 @@ class MotiveDialog : public ToolDialog {
 
 }  // namespace
 
-void FillMotivePresetCombo(HWND window, int combo, bool greysBuiltIns) {
+void FillMotivePresetCombo(HWND window, int combo) {
     constexpr int kNames[] = {15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};  // texts
     ComboReset(window, combo);
     for (const int text : kNames) ComboAddString(window, combo, LoadString(text));
-    for (int motive = 0; greysBuiltIns && motive < kUserDefinedMotive; ++motive)
-        ComboSetItemData(window, combo, motive + 1, kComboGreyedBit);
     for (const std::string& name : GetStoredMotiveNames(gPreferenceFile))
         ComboAddString(window, combo, name);
     FitComboDroppedWidth(window, combo);

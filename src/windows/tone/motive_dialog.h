@@ -6,8 +6,8 @@
 namespace qm {
 
 // Built-in ones, "user defined..." and those that people have stored, in the order of their
-// indexes. The first can be greyed, where only own ones make sense.
-void FillMotivePresetCombo(HWND window, int combo, bool greysBuiltIns = false);
+// indexes.
+void FillMotivePresetCombo(HWND window, int combo);
 
 // The motive that was chosen, or `kUserDefinedMotive` when the person chose none.
 int RunMotiveDialog(HWND owner);

@@ -117,7 +117,7 @@ ToneCurvePoint NeutralPoint(const FrameSettings& frame, const ChannelLevels& lev
 // Adds a grey-balance point, or takes one away that is clicked again.
 void BalanceGrey(FrameSettings& frame, const ChannelLevels& levels, COLORREF color, POINT shown) {
     const PreviewGeometry& preview = gFrameSource.preview;
-    const DoublePoint place = PreviewPointToImage(preview, shown, true);
+    const DoublePoint place = PreviewPointToImage(preview, shown);
     const double x = place.x / preview.imageWidth;
     const double y = place.y / preview.imageHeight;
     const DoubleRect visible = preview.VisiblePart();

@@ -114,21 +114,17 @@ TEST(PolygonKit, DetectedQuadBecomesTheFrame) {
     const PreviewGeometry preview = MakePreviewGeometry({0, 0, 600, 400}, {}, 6, 4);
     FrameSettings frame;
     const PointList quad = RotatePolygon(MakeQuadFromRect({100, 100, 300, 200}), kTenDegrees);
-    ASSERT_TRUE(SetFrameFromQuad(frame, quad, preview, false));
+    ASSERT_TRUE(SetFrameFromQuad(frame, quad, preview));
     EXPECT_NEAR(frame.fineRotation, -kTenDegrees, 0.01);
     EXPECT_NEAR(frame.unrotatedRect.x, 1, 0.03);
     EXPECT_NEAR(frame.unrotatedRect.width, 2, 0.03);
     // A box of 2 x 1 inches turned by 10 degrees.
     EXPECT_NEAR(frame.frameRect.width, 2 * std::cos(kTenDegrees) + std::sin(kTenDegrees), 0.05);
     EXPECT_EQ(frame.rotationBaseRect, frame.frameRect);
-    EXPECT_FALSE(SetFrameFromQuad(frame, std::span(quad).first(3), preview, false));
-    // The preview needn't begin at the corner of its window.
-    const PreviewGeometry moved = MakePreviewGeometry({50, 20, 650, 420}, {}, 6, 4);
-    EXPECT_EQ(MakeQuadFromFrame(QuadFromRect({1, 1, 2, 1}), moved, false),
-              MakeQuadFromRect({100, 100, 300, 200}));
+    EXPECT_FALSE(SetFrameFromQuad(frame, std::span(quad).first(3), preview));
     // What a mirrored preview shows is turned the other way on the image.
     const PreviewGeometry mirrored = MakePreviewGeometry({0, 0, 600, 400}, {.mirrorX = true}, 6, 4);
-    ASSERT_TRUE(SetFrameFromQuad(frame, quad, mirrored, true));
+    ASSERT_TRUE(SetFrameFromQuad(frame, quad, mirrored));
     EXPECT_NEAR(frame.fineRotation, kTenDegrees, 0.01);
 }
 

@@ -29,13 +29,12 @@ TEST(Rects, MovesInsideAndKeepsTheSize) {
 
 TEST(Rects, FitsAndCenters) {
     RECT rect{5, 5, 205, 105};
-    FitRectInside(rect, {0, 0, 50, 100}, false);
+    FitRectInside(rect, {0, 0, 50, 100});
     EXPECT_EQ(rect, (RECT{5, 5, 55, 30}));
-    rect = {5, 5, 205, 105};
-    FitRectInside(rect, {0, 0, 50, 100}, true);
+    CenterRectOn(rect, {0, 0, 50, 100});
     EXPECT_EQ(rect, (RECT{0, 38, 50, 63}));
     rect = {7, 7, 7, 17};
-    FitRectInside(rect, {0, 0, 50, 100}, false);
+    FitRectInside(rect, {0, 0, 50, 100});
     EXPECT_EQ(rect, (RECT{7, 7, 7, 17}));
 }
 

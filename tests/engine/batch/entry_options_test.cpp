@@ -106,9 +106,9 @@ class EntryOptionsTest : public testing::Test {
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
 
     void Open(const std::string& name) {
-        ASSERT_TRUE(SourceOpenImage(File(name), true));
+        ASSERT_TRUE(SourceOpenImage(File(name)));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
-        InitSessionSettings(nullptr, {});
+        InitSessionSettings({});
         CurrentFrame().hasOwnName = 0;
         CurrentFrame().lockPixelDimension = 0;
     }
@@ -281,7 +281,7 @@ TEST_F(EntryOptionsTest, GiveAddedCameraPicturesTheWholeDefaultOfTheirCamera) {
     CurrentFrame().pictureSaturation = 40;
     CurrentFrame().colorNoiseReduction = 60;
     gRawDevelopEngine.settings.exposure = 1.4;
-    ASSERT_EQ(SetCameraDevelopDefault(true), CameraDefaultResult::kSaved);
+    ASSERT_TRUE(SetCameraDevelopDefault());
     Open("new.dng");
     const std::string opened = File("opened.tif");
     ASSERT_EQ(WriteFrame(CurrentFrame(), OutputType::Tiff, opened).problem, "");

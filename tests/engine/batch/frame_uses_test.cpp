@@ -55,9 +55,9 @@ class FrameUsesTest : public testing::Test {
 
     std::string File(const std::string& name) const { return m_home.Folder().File(name); }
     void Open(const std::string& name) const {
-        ASSERT_TRUE(SourceOpenImage(File(name), true));
+        ASSERT_TRUE(SourceOpenImage(File(name)));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
-        InitSessionSettings(nullptr, {});
+        InitSessionSettings({});
         WritableGeneralSettings().saveFileToFile = 1;
     }
     static void Store(const FrameList& frames, const OriginalKind& kind = {}) {

@@ -36,7 +36,7 @@ StoredJob MakeJob() {
     job.output.options.format[2] = 77;
     job.entries = {MakeEntry(JobEntryKind::kFile, "/pictures/a.jpg"),
                    MakeEntry(JobEntryKind::kDroppedFile, "/pictures/b.tif")};
-    PackedDib dib = CreateDib(30, 50, 32, true);
+    PackedDib dib = CreateDib({50, 30});
     FillDib(dib, RGB(10, 20, 30));
     job.entries[1].thumbnail = std::make_shared<PackedDib>(std::move(dib));
     return job;

@@ -94,9 +94,9 @@ class JobRunTest : public testing::Test {
         test::WriteTaggedPicture(File("card.tif"), tags, size.cx, size.cy, samples);
     }
     void Open(const std::string& name) {
-        ASSERT_TRUE(SourceOpenImage(File(name), true));
+        ASSERT_TRUE(SourceOpenImage(File(name)));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
-        InitSessionSettings(nullptr, {});
+        InitSessionSettings({});
         WritableGeneralSettings().saveFileToFile = 1;
         CurrentFrame().hasOwnName = 0;
     }
@@ -137,7 +137,8 @@ TEST_F(JobRunTest, KeepsTheEndsOfLongNames) {
     for (const PlannedFile& file : plan)
         ends.push_back(file.path.substr(File("out/").size() + beginning.size()));
     EXPECT_EQ(ends, (std::vector<std::string>{"-1.tif", "-2.tif", "-2_1.tif"}));
-    EXPECT_EQ(PlanJob(job, {2}, true)[0].path, plan[2].path) << "it would replace the other's file";
+    EXPECT_EQ(PlanJob(job, {2}, Written::kAgain)[0].path, plan[2].path)
+        << "it would replace the other's file";
 }
 
 TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
@@ -168,7 +169,7 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     EXPECT_EQ(ReadWholeFile(gPreferenceFile.Path()), preferences);
     // What is done isn't done again.
     EXPECT_TRUE(PlanJob(*saved, ChooseAllEntries(*saved)).empty());
-    EXPECT_EQ(PlanJob(*saved, ChooseAllEntries(*saved), true).size(), 2);
+    EXPECT_EQ(PlanJob(*saved, ChooseAllEntries(*saved), Written::kAgain).size(), 2);
 }
 
 // Negatives of 8 bits have their film base in the preferences, which belong to one picture at a
@@ -601,7 +602,7 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
 
     // Failed ones at the end get their numbers when they are written later.
     std::filesystem::rename(File("third.tif"), File("away.tif"));
-    RunJobEntries(job, PlanJob(job, {1, 2}, true));
+    RunJobEntries(job, PlanJob(job, {1, 2}, Written::kAgain));
     EXPECT_EQ(job.output.options.counterOffset, 3);
     std::filesystem::rename(File("away.tif"), File("third.tif"));
 
@@ -611,7 +612,7 @@ TEST_F(JobRunTest, GoesOnAfterFailuresAndStopsWhenAsked) {
     frame.frameRect = frame.unrotatedRect = frame.rotationBaseRect = {0, 0, 2000 / 300.0, 5};
     job.entries[0].settings.preferences.picture = {};  // placed on the new one
     TakeChangedPictures({File("first.tif")}, job);
-    plan = PlanJob(job, {0, 2}, true);
+    plan = PlanJob(job, {0, 2}, Written::kAgain);
     for (const PlannedFile& file : plan) std::filesystem::remove(file.path);
     test::Canceller canceller(2);
     EXPECT_FALSE(RunJobEntries(job, plan));
@@ -633,7 +634,7 @@ TEST_F(JobRunTest, ReplacesNoFileThatNobodyWasAskedAbout) {
     EXPECT_EQ(run(plan), JobStatus::kFailed);
     EXPECT_EQ(std::filesystem::file_size(plan[0].path), 18u);
     job.output.options.counterOffset = 0;
-    EXPECT_EQ(run(PlanJob(job, ChooseAllEntries(job), true)), JobStatus::kDone);
+    EXPECT_EQ(run(PlanJob(job, ChooseAllEntries(job), Written::kAgain)), JobStatus::kDone);
     EXPECT_GT(std::filesystem::file_size(plan[0].path), 18u);
 }
 
@@ -984,7 +985,7 @@ TEST_F(JobRunTest, FollowsTheLightTableAfterAnotherProgram) {
     for (const Orientation now : {Orientation{}, ReduceOrientation({.rotation = 2})}) {
         const Job before = *gJob;
         FollowTurnedPictures({{File("card.tif"), turned, now}});
-        ASSERT_TRUE(RunJobEntries(*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob), true)));
+        ASSERT_TRUE(RunJobEntries(*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob), Written::kAgain)));
         EXPECT_EQ(GetFrameOrientation(gJob->entries[0].Frame()), now);
         gJob = before;
     }
@@ -1037,7 +1038,7 @@ TEST_F(JobRunTest, WritesAChangedScanOnlyForAPersonWhoWantsItAsItIsNow) {
         ASSERT_TRUE(RunJobEntries(job, PlanJob(job, {0, 1})));
         EXPECT_EQ(FindChangedPictures(job, {0, 1}), std::vector<std::string>());
         job.output.options.counterOffset = 0;
-        const std::vector<PlannedFile> plan = PlanJob(job, {0, 1}, true);
+        const std::vector<PlannedFile> plan = PlanJob(job, {0, 1}, Written::kAgain);
         const std::string finished = test::ReadUndated(plan[0].path);
 
         Write("first.tif", 200, 100, 90);
@@ -1222,7 +1223,7 @@ TEST_F(JobRunTest, CopiesAPlaceToWhereItIsSeen) {
         job.entries[from].Frame().scaleX = 50;
         for (size_t to = 0; to < whole.size(); ++to)
             if (to != from) CopyEntryGroups(choice, job.entries[from], job.entries[to]);
-        const auto plan = PlanJob(job, ChooseAllEntries(job), true);
+        const auto plan = PlanJob(job, ChooseAllEntries(job), Written::kAgain);
         ASSERT_TRUE(RunJobEntries(job, plan));
         for (const size_t to : {1, 2})
             EXPECT_TRUE(test::ReadUndated(plan[0].path) == test::ReadUndated(plan[to].path))

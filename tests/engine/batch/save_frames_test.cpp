@@ -39,7 +39,7 @@ class SaveFramesTest : public test::DeliveryTest {
         WritableGeneralSettings().saveFileBatch = 1;
         const TestPicture picture(600, 300, 3, 8);
         test::WriteTiff(File("picture.tif"), picture);
-        SourceOpenImage(File("picture.tif"), false);
+        BorrowImage(File("picture.tif"));
         gFrameList.assign(3, WholeFrame(picture));
         int width = 0;
         for (FrameSettings& frame : gFrameList) frame.frameRect = {0, 0, ++width / 3.0, 0.5};
@@ -77,7 +77,7 @@ TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
 TEST_F(SaveFramesTest, WritesNoFrameWithoutItsMasks) {
     const TestPicture picture(200, 100, 3, 8);
     test::WriteTiff(File("picture.tif"), picture);
-    ASSERT_TRUE(SourceOpenImage(File("picture.tif"), false));
+    ASSERT_TRUE(BorrowImage(File("picture.tif")));
     gFrameList.assign(1, WholeFrame(picture));
     CurrentFrame().colorLayerCount = 1;
     CurrentFrame().colorLayers[0].enabled = 1;
@@ -92,7 +92,7 @@ TEST_F(SaveFramesTest, WritesNoFrameWithoutItsMasks) {
 TEST_F(SaveFramesTest, NeedsNoMasksOfDustLevelsThatDontRun) {
     const TestPicture picture(60, 40, 3, 16);
     test::WriteTiff(File("picture.tif"), picture);
-    ASSERT_TRUE(SourceOpenImage(File("picture.tif"), false));
+    ASSERT_TRUE(BorrowImage(File("picture.tif")));
     const struct {
         uint8_t mode;
         bool isUnprocessed;
@@ -128,7 +128,7 @@ TEST_F(SaveFramesTest, TellsTheGammaOfUnprocessedData) {
                  {1, true, 2.2, 38210}};  // 65535 * (20000 / 65535) ^ (1 / 2.2)
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.sourceGamma << " " << c.getsGamma);
-        ASSERT_TRUE(SourceOpenImage(File("deep.tif"), false));
+        ASSERT_TRUE(BorrowImage(File("deep.tif")));
         WritableCurrentImage().info.gamma = c.sourceGamma;
         WritableGeneralSettings().generalGammaForHDR = c.getsGamma;
         gFrameList.assign(1, WholeFrame(deep));
@@ -162,7 +162,7 @@ TEST_F(SaveFramesTest, StoresTheInfraredChannelOfUnprocessedScans) {
     for (int i = 0; i < 200 * 100; ++i) scan.infrared.push_back(static_cast<uint16_t>(3 * i));
     scan.isBigEndian = true;
     test::WriteTiff(File("scan.tif"), scan);
-    ASSERT_TRUE(SourceOpenImage(File("scan.tif"), false));
+    ASSERT_TRUE(BorrowImage(File("scan.tif")));
     ASSERT_TRUE(gCurrentImage.hasInfrared);
     gFrameList.assign(1, WholeFrame(scan));
     CurrentFrame().bitsPerChannel = 16;
@@ -208,7 +208,7 @@ TEST_F(SaveFramesTest, AdjustsTheFramesOfABatch) {
     TestPicture pale(600, 300, 3, 8);
     for (size_t i = 0; i < pale.samples.size(); ++i) pale.samples[i] = 100 + i / 3 % 600 / 10;
     test::WriteTiff(File("pale.tif"), pale);
-    ASSERT_TRUE(SourceOpenImage(File("pale.tif"), false));
+    ASSERT_TRUE(BorrowImage(File("pale.tif")));
     gFrameList.assign(1, WholeFrame(pale));
     const auto findRange = [&] {
         const SaveSummary summary = SaveImage();
@@ -380,7 +380,7 @@ TEST_F(SaveFramesTest, CarriesPathsAndCaptionOver) {
     tags.SetTagText(kTagArtist, "Ann");
     tags.SetTag(kTagImageResources, kTiffByte, static_cast<uint32_t>(resources.size()), resources);
     test::WriteTaggedPicture(File("paths.tif"), tags, 600, 300);
-    ASSERT_TRUE(SourceOpenImage(File("paths.tif"), false));
+    ASSERT_TRUE(BorrowImage(File("paths.tif")));
 
     WritableGeneralSettings().saveFileBatch = 0;
     FrameSettings& frame = CurrentFrame();
@@ -428,7 +428,7 @@ TEST_F(SaveFramesTest, TakesOverTheExifTagsOfPhotoshopPictures) {
     TiffDirectory others;
     others.SetTagText(kTagModel, "Model");
     test::WriteTaggedPicture(File("camera.thm"), others, 16, 12);
-    ASSERT_TRUE(SourceOpenImage(File("camera.psd"), false));
+    ASSERT_TRUE(BorrowImage(File("camera.psd")));
 
     WritableGeneralSettings().saveFileBatch = 0;
     WritableGeneralSettings().cmsEmbedProfile = 0;
@@ -456,7 +456,7 @@ TEST_F(SaveFramesTest, FindsTheTagsOfRawPicturesBesideThem) {
     if (!std::filesystem::exists(pictures / "S40_0119.CRW")) GTEST_SKIP() << "no raw pictures";
     for (const char* const name : {"S40_0119.CRW", "S40_0119.THM"})
         std::filesystem::copy_file(pictures / name, File(name));
-    ASSERT_TRUE(SourceOpenImage(File("S40_0119.CRW"), false));
+    ASSERT_TRUE(BorrowImage(File("S40_0119.CRW")));
     const std::string path = File("out/camera.jpg");
     ASSERT_EQ(WriteFrame(WholeFrame(TestPicture(60, 30, 3, 8)), OutputType::Jpeg, path).problem,
               "");

@@ -42,7 +42,6 @@ TEST(EmbedProfile, Kinds) {
         bool negative = false;
         bool transparent = false;
         bool assigned = false;
-        bool useImageProfile = true;
     };
     const Case cases[] = {
         {"no input profile", 1, 1, kWorking, &color},
@@ -58,7 +57,6 @@ TEST(EmbedProfile, Kinds) {
         {"negative", 1, 1, kWorking, &color, "rw", true},
         {"negative without a working profile", 1, 1, kNone, &color, "r", true},
         {"assigned", 1, 1, kAssigned, &color, "r", false, false, true},
-        {"assigned, but a batch decides", 1, 1, kInput, &color, "r", false, false, true, false},
         {"unprocessed", 2, 2, kInput, &unprocessed, "r"},
         {"unprocessed, with the file's profile", 4, 2, kEmbedded, &unprocessed, "r"},
         {"unprocessed, assigned", 4, 2, kAssigned, &unprocessed, "r", false, false, true},
@@ -78,8 +76,7 @@ TEST(EmbedProfile, Kinds) {
         context.embedded = some;
         context.hasAssignment = test.assigned;
         context.assignedSource = context.assignedDestination = some;
-        EXPECT_EQ(GetEmbedProfileKind(settings, context, test.useImageProfile), test.expected)
-            << test.name;
+        EXPECT_EQ(GetEmbedProfileKind(settings, context), test.expected) << test.name;
     }
 }
 
@@ -93,11 +90,11 @@ TEST(EmbedProfile, CameraProfilesAreEmbeddedAsInputProfiles) {
     settings.cmsInputToInternal = 1;
     settings.cmsInternalToOutput = 1;
     StoreText(settings.cmsProfileScanR, folder.File("a.icc"));
-    const std::vector<uint8_t> embedded = LoadProfileForEmbedding(settings, {}, true);
+    const std::vector<uint8_t> embedded = LoadProfileForEmbedding(settings, {});
     ASSERT_EQ(embedded.size(), bytes.size());
     EXPECT_EQ(ReadField<uint32_t>(embedded, 12, std::endian::big), kInputClass);
     StoreText(settings.cmsProfileScanR, folder.File("missing.icc"));
-    EXPECT_TRUE(LoadProfileForEmbedding(settings, {}, true).empty());
+    EXPECT_TRUE(LoadProfileForEmbedding(settings, {}).empty());
 }
 
 TEST(ColorTransformSet, FollowsSettingsAndFiles) {

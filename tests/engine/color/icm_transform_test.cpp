@@ -219,7 +219,7 @@ TEST(IcmTransform, TakesAnyLayout) {
 }
 
 TEST(BitmapColorConverter, ShowsPicturesAndPrints) {
-    PackedDib dib = CreateDib(1, 1, 32, false);
+    PackedDib dib = CreateDib({1, 1});
     FillDib(dib, RGB(40, 200, 90));
     ASSERT_TRUE(ConvertDibToMonitor(dib, GetStandardProfile(StandardSpace::kWideRgb), kPerceptual));
     const COLORREF shown = AverageDibColor(dib, 0, 0, 0);

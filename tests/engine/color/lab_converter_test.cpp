@@ -48,13 +48,10 @@ TEST(LabConverter, WorkedColors) {
 
         const Rows<const uint8_t> source = InterleavedRows(rgb.data(), 1, 1, 3);
         Pixel<uint8_t> shallow;
-        converter.ConvertRgb8ToLab8(source, InterleavedRows(shallow.data(), 1, 1, 3), false);
+        converter.ConvertRgb8ToLab8(source, InterleavedRows(shallow.data(), 1, 1, 3));
         EXPECT_NEAR(shallow[0], lab[0] * 2.55, 1.2);
         EXPECT_NEAR(shallow[1], lab[1] + 128, 1.2);
         EXPECT_NEAR(shallow[2], lab[2] + 128, 1.2);
-        Pixel<uint8_t> isSigned;
-        converter.ConvertRgb8ToLab8(source, InterleavedRows(isSigned.data(), 1, 1, 3), true);
-        EXPECT_EQ(static_cast<int8_t>(isSigned[1]), shallow[1] - 128);
 
         Pixel<uint16_t> deep;
         converter.ConvertRgb8ToLab16(source, InterleavedRows(deep.data(), 1, 1, 3));
@@ -71,7 +68,7 @@ TEST(LabConverter, WorkedColors) {
                                       static_cast<uint16_t>(rgb[1] * 257),
                                       static_cast<uint16_t>(rgb[2] * 257)};
         converter.ConvertRgb16ToLab16(InterleavedRows(deepRgb.data(), 1, 1, 3),
-                                      InterleavedRows(deep.data(), 1, 1, 3), false);
+                                      InterleavedRows(deep.data(), 1, 1, 3));
         EXPECT_NEAR(deep[0], lab[0] * 655.35, 8);
         EXPECT_NEAR(deep[1], (lab[1] + 127) * 65535 / 254, 8);
         EXPECT_NEAR(deep[2], (lab[2] + 127) * 65535 / 254, 8);
@@ -90,7 +87,7 @@ TEST(LabConverter, ExactLevels) {
     const auto out8 = InterleavedRows(bytes.data(), 4, 1, 3);
     const auto out16 = InterleavedRows(words.data(), 4, 1, 3);
 
-    converter.ConvertRgb8ToLab8(in8, out8, false);
+    converter.ConvertRgb8ToLab8(in8, out8);
     EXPECT_EQ(bytes,
               (std::vector<uint8_t>{102, 161, 62, 112, 190, 171, 2, 129, 127, 224, 121, 213}));
     converter.ConvertRgb8ToLab16(in8, out16);
@@ -102,7 +99,7 @@ TEST(LabConverter, ExactLevels) {
     converter.ConvertLab16ToRgb8(in16, out8);
     EXPECT_EQ(bytes, (std::vector<uint8_t>{42, 136, 6, 105, 0, 34, 255, 255, 255}));
     words.resize(9);
-    converter.ConvertRgb16ToLab16(in16, out16, false);
+    converter.ConvertRgb16ToLab16(in16, out16);
     EXPECT_EQ(words, (std::vector<uint16_t>{28183, 43725, 20413, 53701, 14227, 43978, 44683, 45062,
                                             38535}));
 }
@@ -117,18 +114,16 @@ TEST(LabConverter, DeepRowsAreTheSingleColors) {
     for (size_t i = 0; i < rgb.size(); ++i) {
         rgb[i] = static_cast<uint16_t>(i / 3 < 65536 ? i / 3 : random());
     }
-    for (const bool isSigned : {false, true}) {
-        std::vector<uint16_t> samples = rgb;
-        const auto row = InterleavedRows(samples.data(), kWidth, 1, 3);
-        converter.ConvertRgb16ToLab16(row, row, isSigned);
-        for (size_t i = 0; i < rgb.size(); i += 3) {
-            const Vector3 lab =
-                converter.RgbToLab({rgb[i] / 65535.0, rgb[i + 1] / 65535.0, rgb[i + 2] / 65535.0});
-            ASSERT_EQ(samples[i], static_cast<int>(std::clamp(lab[0], 0.0, 100.0) * 655.35)) << i;
-            for (int k = 1; k < 3; ++k) {
-                const double level = (lab[k] + (isSigned ? 0 : 127)) * kDeepLabStep;
-                ASSERT_EQ(samples[i + k], static_cast<uint16_t>(static_cast<int>(level))) << i;
-            }
+    std::vector<uint16_t> samples = rgb;
+    const auto row = InterleavedRows(samples.data(), kWidth, 1, 3);
+    converter.ConvertRgb16ToLab16(row, row);
+    for (size_t i = 0; i < rgb.size(); i += 3) {
+        const Vector3 lab =
+            converter.RgbToLab({rgb[i] / 65535.0, rgb[i + 1] / 65535.0, rgb[i + 2] / 65535.0});
+        ASSERT_EQ(samples[i], static_cast<int>(std::clamp(lab[0], 0.0, 100.0) * 655.35)) << i;
+        for (int k = 1; k < 3; ++k) {
+            const double level = (lab[k] + 127) * kDeepLabStep;
+            ASSERT_EQ(samples[i + k], static_cast<uint16_t>(static_cast<int>(level))) << i;
         }
     }
 }
@@ -146,12 +141,10 @@ TEST(LabConverter, SaysWhatTheSpaceDoesNotHave) {
 
 TEST(LabConverter, RowsAreIndependent) {
     const LabConverter converter(kSrgb, 1.8);
-    test::ExpectIndependentRows<uint8_t>([&](const auto& in, const auto& out, int32_t) {
-        converter.ConvertRgb8ToLab8(in, out, false);
-    });
-    test::ExpectIndependentRows<uint16_t>([&](const auto& in, const auto& out, int32_t) {
-        converter.ConvertRgb16ToLab16(in, out, false);
-    });
+    test::ExpectIndependentRows<uint8_t>(
+        [&](const auto& in, const auto& out, int32_t) { converter.ConvertRgb8ToLab8(in, out); });
+    test::ExpectIndependentRows<uint16_t>(
+        [&](const auto& in, const auto& out, int32_t) { converter.ConvertRgb16ToLab16(in, out); });
 }
 
 TEST(WorkingSpace, HasBuiltInSets) {

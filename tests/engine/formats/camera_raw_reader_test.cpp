@@ -47,7 +47,7 @@ TEST_F(CameraRawReaderTest, DecodesAFileOnceAndOnlyForWork) {
     ImageFileInfo info;
     auto reader = OpenImageFile(path);
     ASSERT_TRUE(reader && reader->IsCameraRaw() && reader->HasDeepSamples());
-    ASSERT_EQ(reader->ReadImageInfo(&info, true), kNoImageError);
+    ASSERT_EQ(reader->ReadImageInfo(&info, ReadDepth::kQuick), kNoImageError);
     EXPECT_EQ(info.info.width, 62);
     EXPECT_EQ(info.info.height, 46);
     EXPECT_EQ(info.info.xResolution, 300u);
@@ -126,8 +126,8 @@ TEST_F(CameraRawReaderTest, WaitsForTheConverterAndThenDoesItsWork) {
 
 TEST_F(CameraRawReaderTest, DrawsSmallPicturesWithoutACopy) {
     const auto reader = OpenImageFile(WriteRaw("a.dng"));
-    ASSERT_EQ(reader->ReadImageInfo(nullptr, true), kNoImageError);
-    PackedDib dib = CreateDib(12, 16, 32, true);
+    ASSERT_EQ(reader->ReadImageInfo(nullptr, ReadDepth::kQuick), kNoImageError);
+    PackedDib dib = CreateDib({16, 12});
     ASSERT_TRUE(reader->DrawPreview(dib, PreviewMode::kBest));
     const Rows<uint8_t> rows = GetDibRows(dib);
     EXPECT_LT(rows.At(2, 6, 1) + 50, rows.At(13, 6, 1));
@@ -153,7 +153,7 @@ TEST_F(CameraRawReaderTest, AnswersTagsOfRealCameras) {
         SCOPED_TRACE(file.file);
         const auto reader = OpenImageFile(folder / file.file);
         ASSERT_TRUE(reader && reader->IsCameraRaw());
-        ASSERT_EQ(reader->ReadImageInfo(nullptr, true), kNoImageError);
+        ASSERT_EQ(reader->ReadImageInfo(nullptr, ReadDepth::kQuick), kNoImageError);
         const auto make = reader->GetTag(kTagMake);
         ASSERT_TRUE(make);
         EXPECT_EQ(std::string(reinterpret_cast<const char*>(make->data.data())), file.make);

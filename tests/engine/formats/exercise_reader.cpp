@@ -24,7 +24,7 @@ bool ExerciseReader(ImageReader& reader) {
         reader.ReadRowChannel(1, info.info.width / 2, 0, row, delivered);  // back again
         reader.EndRows();
     }
-    PackedDib target = CreateDib(20, 20, 32, true);
+    PackedDib target = CreateDib({20, 20});
     reader.DrawPreview(target, PreviewMode::kBest);
 
     ImageTagRequest requests[6];

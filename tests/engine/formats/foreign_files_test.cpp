@@ -204,7 +204,7 @@ TEST(ForeignFiles, ShowTheThumbnailThatTheyCarry) {
         const auto reader = OpenImageFile(folder.File("a.jpg"));
         reader->SetColors(PlainColors());
         EXPECT_EQ(reader->ReadImageInfo(nullptr), kNoImageError);
-        PackedDib target = CreateDib(size, size, 32, true);
+        PackedDib target = CreateDib({size, size});
         if (!reader->DrawPreview(target, mode)) return std::nullopt;
         return AverageDibColor(target, size / 2, size / 2, 0);
     };

@@ -73,7 +73,7 @@ Bytes MakeX3f(bool isCoded) {
 TEST(X3fPreview, DrawsPlainAndCodedPictures) {
     for (const bool isCoded : {false, true}) {
         SCOPED_TRACE(isCoded);
-        PackedDib dib = CreateDib(2, 4, 32, true);
+        PackedDib dib = CreateDib({4, 2});
         const Bytes file = MakeX3f(isCoded);
         ASSERT_TRUE(DrawX3fPreview(*MakeMemorySource(file), dib));
         const Rows<uint8_t> rows = GetDibRows(dib);
@@ -137,7 +137,7 @@ Bytes MakeKodakFile(int brightness, int blue, int red) {
 }
 
 TEST(KodakPreview, ShowsBrightnessAndColors) {
-    PackedDib dib = CreateDib(2, 4, 32, true);
+    PackedDib dib = CreateDib({4, 2});
     ASSERT_TRUE(DrawKodakPreview(MakeMemorySource(MakeKodakFile(1000, -100, 200)), {}, dib));
     // The brightest colour fills the range; the display has a gamma of 2.2.
     const double red = 1000 + 0.701 * 200, green = 1000 + 17.207 - 71.414, blue = 1000 - 88.6;

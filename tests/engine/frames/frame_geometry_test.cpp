@@ -132,17 +132,17 @@ TEST(PreviewGeometry, ConvertsBothWays) {
     // A control of 200 x 300 shows an image of 6 x 4 inches turned by a quarter: 50 pixels an inch.
     const PreviewGeometry preview = MakePreviewGeometry({0, 0, 200, 300}, turned, 6, 4);
     const DoubleRect rect{1, 1, 2, 1};
-    EXPECT_EQ(ImageRectToPreviewRect(preview, rect, false), (RECT{50, 50, 150, 100}));
-    const RECT shown = ImageRectToPreviewRect(preview, rect, true);
+    EXPECT_EQ(ImageRectToPreviewRect(preview.Unturned(), rect), (RECT{50, 50, 150, 100}));
+    const RECT shown = ImageRectToPreviewRect(preview, rect);
     EXPECT_EQ(shown, (RECT{100, 50, 150, 150}));
-    EXPECT_EQ(PreviewRectToImageRect(preview, shown, true), rect);
+    EXPECT_EQ(PreviewRectToImageRect(preview, shown), rect);
 
     const PreviewGeometry zoomed =
         MakePreviewGeometry({0, 0, 300, 200}, {}, 6, 4, DoubleRect{3, 2, 1.5, 1});
-    EXPECT_EQ(ImageRectToPreviewRect(zoomed, {3, 2, 0.75, 0.5}, true), (RECT{0, 0, 150, 100}));
-    EXPECT_EQ(PreviewRectToImageRect(zoomed, {150, 100, 300, 200}, true),
+    EXPECT_EQ(ImageRectToPreviewRect(zoomed, {3, 2, 0.75, 0.5}), (RECT{0, 0, 150, 100}));
+    EXPECT_EQ(PreviewRectToImageRect(zoomed, {150, 100, 300, 200}),
               (DoubleRect{3.75, 2.5, 0.75, 0.5}));
-    EXPECT_EQ(ImageRectToPreviewRect(PreviewGeometry{}, rect, true), RECT{});  // no image
+    EXPECT_EQ(ImageRectToPreviewRect(PreviewGeometry{}, rect), RECT{});  // no image
 }
 
 TEST(PreviewGeometry, FindsCornersAndInsideAlsoWhenMirrored) {

@@ -10,7 +10,7 @@ namespace {
 FrameSettings FrameAt(const PreviewGeometry& preview, const RECT& shown, double angle = 0) {
     FrameSettings frame;
     frame.bitsPerChannel = 8;
-    PlaceFrame(frame, PreviewRectToImageRect(preview, shown, true), angle);
+    PlaceFrame(frame, PreviewRectToImageRect(preview, shown), angle);
     return frame;
 }
 

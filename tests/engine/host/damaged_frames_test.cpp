@@ -24,7 +24,7 @@ class DamagedFramesTest : public test::DeliveryTest {
     DamagedFramesTest() {
         const TestPicture picture(90, 60, 3, 8);
         test::WriteTiff(File("picture.tif"), picture);
-        SourceOpenImage(File("picture.tif"), false);
+        BorrowImage(File("picture.tif"));
         OpenSessionFile("picture.tif");
         m_sound = WholeFrame(picture);
     }

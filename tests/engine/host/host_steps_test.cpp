@@ -262,7 +262,7 @@ TEST_F(HostStepsTest, GoesOnWithABatchWhenThePersonOpensAnotherPictureMeanwhile)
         // The program begins with the picture used last, and gives up what it finds.
         ASSERT_TRUE(OpenPreferenceFile() && OpenSessionFile("picture.tif"));
         ForgetFrameBatch();
-        ASSERT_TRUE(SourceOpenImage(File("other.tif"), true) && SaveImageSourceChoice());
+        ASSERT_TRUE(SourceOpenImage(File("other.tif")) && SaveImageSourceChoice());
         CloseCurrentImage();
         gSessionFile.Close();
         gPreferenceFile.Close();

@@ -55,7 +55,7 @@ TestPicture MakeWaves(int bits) {
 
 PackedDib ReadPixels(const std::string& path) {
     const test::PlainPicture picture = test::ReadPlainPicture(path);
-    PackedDib dib = CreateDib(picture.height, picture.width, 32, true);
+    PackedDib dib = CreateDib({picture.width, picture.height});
     const Rows<uint8_t> rows = GetDibRows(dib);
     for (int32_t y = 0; y < rows.count; ++y) {
         for (int32_t x = 0; x < rows.width; ++x) {
@@ -77,8 +77,8 @@ PackedDib ToSrgb(const PackedDib& working) {
 // In levels, on the average; the outermost pixels don't count.
 double MeanDifference(const PackedDib& look, const PackedDib& file) {
     if (!look) return 255;
-    PackedDib small = CreateDib(GetDibHeight(look), GetDibWidth(look), 32, true);
-    StretchBitmap(file, GetDibRect(file), small, GetDibRect(small), false);
+    PackedDib small = CreateDib({GetDibWidth(look), GetDibHeight(look)});
+    StretchDibIntoDib(file, GetDibRect(file), small, GetDibRect(small));
     const Rows<uint8_t> a = GetDibRows(look), b = GetDibRows(small);
     double sum = 0, count = 0;
     for (int32_t y = 1; y < a.count - 1; ++y) {
@@ -104,14 +104,14 @@ class SameLooksTest : public test::DeliveryTest {
         std::ranges::copy(kDefaultFilmBase, settings.filmBasePairs);
         StoreText(settings.cmsProfileInternal, GetDefaultWorkingProfilePath());
         LoadWorkingSpaceFromProfile(settings);
-        EXPECT_TRUE(SourceOpenImage(path, true));
+        EXPECT_TRUE(SourceOpenImage(path));
         FrameSettings frame;
         InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
         frame.lockPixelDimension = 0;
         gFrameList = {frame};
         SaveCurrentImageColorMatch();
         RECT shown{0, 0, kWidth, kHeight};
-        FitRectInside(shown, {0, 0, previewSide, previewSide}, true);
+        FitRectInside(shown, {0, 0, previewSide, previewSide});
         SetPreviewSize({shown.right, shown.bottom});
         EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
         return CurrentFrame();
@@ -130,7 +130,7 @@ class SameLooksTest : public test::DeliveryTest {
         LentSession session;
         EXPECT_EQ(ReadPrintedPicture(session, place, {},
                                      [&](SIZE size) {
-                                         printed = CreateDib(size.cy, size.cx, 32, true);
+                                         printed = CreateDib(size);
                                          return GetDibRows(printed);
                                      }),
                   "");

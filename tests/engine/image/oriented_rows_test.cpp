@@ -44,22 +44,12 @@ TYPED_TEST(OrientedRows, MovePixelsAsRectanglesMove) {
 }
 
 TYPED_TEST(OrientedRows, MirrorInTheirOwnMemory) {
-    const std::vector<TypeParam> source{1, 2, 3, 4, 5, 6, 7, 8, 9};
-    const struct {
-        bool x, y;
-        std::vector<TypeParam> expected;
-    } cases[] = {{true, false, {3, 2, 1, 6, 5, 4, 9, 8, 7}},
-                 {false, true, {7, 8, 9, 4, 5, 6, 1, 2, 3}},
-                 {true, true, {9, 8, 7, 6, 5, 4, 3, 2, 1}},
-                 {false, false, source}};
-    for (const auto& c : cases) {
-        std::vector<TypeParam> pixels = source;
-        MirrorImageRows(PlanarRows(pixels.data(), 3, 3, 1), c.x, c.y);
-        EXPECT_EQ(pixels, c.expected) << c.x << c.y;
-    }
+    std::vector<TypeParam> pixels{1, 2, 3, 4, 5, 6, 7, 8, 9};
+    MirrorImageRows(PlanarRows(pixels.data(), 3, 3, 1));
+    EXPECT_EQ(pixels, (std::vector<TypeParam>{3, 2, 1, 6, 5, 4, 9, 8, 7}));
     // Interleaved pixels keep the order of their samples.
-    std::vector<TypeParam> pixels{1, 2, 3, 4, 5, 6};
-    MirrorImageRows(InterleavedRows(pixels.data(), 2, 1, 3), true, false);
+    pixels = {1, 2, 3, 4, 5, 6};
+    MirrorImageRows(InterleavedRows(pixels.data(), 2, 1, 3));
     EXPECT_EQ(pixels, (std::vector<TypeParam>{4, 5, 6, 1, 2, 3}));
 }
 

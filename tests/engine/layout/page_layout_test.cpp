@@ -252,7 +252,7 @@ TEST(PageLayout, SlotsAreFilledAsOneReads) {
     layout.FindFrame(low)->isSelected = true;
     EXPECT_EQ(FirstFreeSlot(layout, 1, 297), low);
     ReplaceFramePicture(layout, high, AppendFrame(layout, Picture({0, 0, 30, 20})), {});
-    EXPECT_EQ(SlotsInReadingOrder(layout, 1, 297, true, false), std::vector{low});
+    EXPECT_EQ(SlotsInReadingOrder(layout, 1, 297, FrameKind::kFreeSlots), std::vector{low});
 }
 
 TEST(PageLayout, FindsTheFirstFreePlace) {

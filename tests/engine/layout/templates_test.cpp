@@ -83,7 +83,7 @@ TEST(Templates, LeaveEverythingInItsPlaceWhenAppliedAgain) {
     PageLayout layout;
     ApplyTemplateToPage(layout, 1, page, options);
     const auto texts = [&] { return FramesOnPage(layout, 1, FrameKind::kTexts); };
-    const auto slots = [&] { return SlotsInReadingOrder(layout, 1, 297, false, false); };
+    const auto slots = [&] { return SlotsInReadingOrder(layout, 1, 297); };
     const uint32_t picture =
         AppendFrame(layout, MakePictureFrame({"a.jpg", {3000, 2000}, 300, {}}, {}));
     ASSERT_TRUE(ReplaceFramePicture(layout, slots().at(1), picture, {}));

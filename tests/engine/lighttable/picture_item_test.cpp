@@ -13,7 +13,7 @@ namespace {
 
 // Three pixels wide, two high, all different: no turn or mirror looks like another.
 std::shared_ptr<const PackedDib> MakeLetter() {
-    auto dib = std::make_shared<PackedDib>(CreateDib(2, 3, 24, true));
+    auto dib = std::make_shared<PackedDib>(CreateDib({3, 2}, 24));
     const Rows<uint8_t> rows = GetDibRows(*dib);
     for (int32_t y = 0; y < 2; ++y) {
         for (int32_t x = 0; x < 3; ++x) {

@@ -42,7 +42,7 @@ class AllCorrectionsTest : public testing::Test {
     FrameSettings Open(const TestPicture& picture) {
         const std::string path = m_home.Folder().File("picture.tif");
         test::WriteTiff(path, picture);
-        EXPECT_TRUE(SourceOpenImage(path, false));
+        EXPECT_TRUE(BorrowImage(path));
         FrameSettings frame;
         InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
         frame.bitsPerChannel = static_cast<uint8_t>(picture.bits);

@@ -10,7 +10,7 @@ namespace qm {
 namespace {
 
 PackedDib MakeRow(const std::vector<COLORREF>& colors) {
-    PackedDib dib = CreateDib(1, static_cast<int32_t>(colors.size()), 32, true);
+    PackedDib dib = CreateDib({static_cast<int32_t>(colors.size()), 1});
     const Rows<uint8_t> rows = GetDibRows(dib);
     for (size_t x = 0; x < colors.size(); ++x) {
         rows.At(int32_t(x), 0, 0) = uint8_t(GetRValue(colors[x]));

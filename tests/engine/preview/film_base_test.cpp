@@ -61,7 +61,7 @@ class FilmBaseTest : public testing::Test {
         WritableGeneralSettings().generalGamma48Bit = 2.2F;
         WritableGeneralSettings().autoAutoFrameInset = 0;
         std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         SetPreviewSize({100, 100});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
@@ -127,7 +127,7 @@ TEST_F(FilmBaseTest, HolderOfTheFilmDoesntCount) {
         WritableGeneralSettings().autoAutoFrameInset = 10;
         const auto show = [&](const char* name, int holder) {
             FreePreviewBuffers();
-            EXPECT_TRUE(SourceOpenImage(Write(name, bits, 1, holder), true));
+            EXPECT_TRUE(SourceOpenImage(Write(name, bits, 1, holder)));
             EXPECT_EQ(RebuildPreview(), PreviewResult::kDone);
             return Shown(80, 60);
         };
@@ -140,7 +140,7 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsThatOfEachPicture) {
     Show(8);
     const uint8_t lightest = gGeneralSettings.filmBasePairs[3];
     FreePreviewBuffers();
-    ASSERT_TRUE(SourceOpenImage(Write("darker.tif", 8, 0.5), true));
+    ASSERT_TRUE(SourceOpenImage(Write("darker.tif", 8, 0.5)));
     MeasureNewFilmBase(CurrentFrame());
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], lightest * std::pow(0.5, 1 / 2.2), 2);
 }
@@ -153,7 +153,7 @@ TEST_F(FilmBaseTest, OfAPictureThatCannotBeReadForAMomentIsNone) {
         FrameSettings frame = CurrentFrame();
         frame.filmMask = kUnmeasuredFilmMask;
         FreePreviewBuffers();
-        ASSERT_TRUE(SourceOpenImage(Write("unseen.tif", bits), true));
+        ASSERT_TRUE(SourceOpenImage(Write("unseen.tif", bits)));
         std::optional<FrameOutput> output;
         {
             const test::NoOpenFiles silence;
@@ -248,7 +248,7 @@ TEST_F(FilmBaseTest, FactorsAreThoseOfEachPicture) {
     ASSERT_TRUE(set);
 
     FrameSettings unseen = CurrentFrame();
-    ASSERT_TRUE(LoadSettingsSet(gPreferenceFile, *set, unseen, true));
+    ASSERT_TRUE(LoadSettingsSet(gPreferenceFile, *set, unseen, GeometryFrom::kFrame));
     EXPECT_EQ(unseen.filmMask, CurrentFrame().filmMask);
     EXPECT_EQ(unseen.filmChannelFactors, kUnmeasuredFilmFactors);
     MeasureNewFilmBase(unseen);

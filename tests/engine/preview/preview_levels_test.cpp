@@ -35,7 +35,7 @@ class PreviewLevelsTest : public testing::Test {
     void Show() {
         const std::string path = m_home.Folder().File("picture.tif");
         test::WriteTiff(path, m_picture, 100);
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         SetPreviewSize({100, 100});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);

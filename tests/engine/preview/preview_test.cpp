@@ -87,7 +87,7 @@ class PreviewTest : public testing::Test {
     void Open(const TestPicture& picture, SIZE preview, int resolution = 300) {
         m_path = m_home.Folder().File("picture.tif");
         test::WriteTiff(m_path, picture, resolution);
-        ASSERT_TRUE(SourceOpenImage(m_path, true));
+        ASSERT_TRUE(SourceOpenImage(m_path));
         SetPreviewSize(preview);
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
@@ -236,7 +236,7 @@ TEST_F(PreviewTest, ShowsLargeDeepPicturesThatItWrote) {
     WriteRequest request;
     request.path = path;
     ASSERT_EQ(CreateImageWriter(WriterKind::Tiff)->Write(picture, request).problem, "");
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     SetPreviewSize({800, 600});
     gFrameList.clear();
     InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
@@ -601,20 +601,20 @@ TEST_F(PreviewTest, KeepsCopiesForTheirPicturesAlone) {
     const int64_t time = gCurrentImage.file.modified;
     test::WriteTiff(m_path, picture);
     SetFileModifiedTime(m_path, time % 1'000'000'000 == 0 ? time + 1 : time - 1);
-    ASSERT_TRUE(SourceOpenImage(m_path, false));
+    ASSERT_TRUE(BorrowImage(m_path));
     EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
     // Programs that turn pictures can keep their time.
     test::WriteTiff(m_path, TestPicture(200, 90, 3, 8));
     SetFileModifiedTime(m_path, time);
     EXPECT_TRUE(IsCurrentImageChanged());
-    ASSERT_TRUE(SourceOpenImage(m_path, false));
+    ASSERT_TRUE(BorrowImage(m_path));
     EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
     // A job has borrowed a picture with the same name and time.
     const std::string other = m_home.Folder().File("other/") + ExtractPathFileName(m_path);
     std::filesystem::create_directory(m_home.Folder().File("other"));
     test::WriteTiff(other, picture);
     SetFileModifiedTime(other, time);
-    ASSERT_TRUE(SourceOpenImage(other, false));
+    ASSERT_TRUE(BorrowImage(other));
     EXPECT_FALSE(LoadPreviewFromTempFile(PreviewFile::kWhole));
 }
 
@@ -646,7 +646,7 @@ TEST_F(PreviewTest, CanBeLeftWhileItIsRead) {
     test::WriteTiff(other, TestPicture(60, 60, 3, 8));
     EXPECT_EQ(RebuildPreview({[&] {
                   if (std::exchange(isFirst, false)) {
-                      SourceOpenImage(other, true);
+                      SourceOpenImage(other);
                       SetPreviewSize({30, 30});
                       EXPECT_EQ(ShowPreview(), PreviewResult::kDone);
                   }

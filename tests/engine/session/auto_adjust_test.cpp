@@ -58,7 +58,7 @@ class AutoAdjustTest : public testing::Test {
         }
         const std::string path = m_home.Folder().File(std::to_string(++m_pictures) + ".tif");
         test::WriteTiff(path, picture, 128);
-        SourceOpenImage(path, true);
+        SourceOpenImage(path);
         SetPreviewSize({256, 128});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);

@@ -70,7 +70,7 @@ class CloneSessionTest : public testing::Test {
     void Open(const Case& test) {
         const std::string path = m_home.Folder().File(std::to_string(test.channels) + ".tif");
         test::WriteTiff(path, MakeMap(test.channels, test.bits), kResolution);
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         const Orientation orientation = ReduceOrientation(test.turned);
         WritableFrameSource().preview.orientation = orientation;
         WritableFrameSource().preview.visible.reset();
@@ -92,8 +92,7 @@ class CloneSessionTest : public testing::Test {
 
     static POINT Shown(POINT pixel) {
         return ImagePointToPreview(gFrameSource.preview,
-                                   {(pixel.x + 0.5) / kResolution, (pixel.y + 0.5) / kResolution},
-                                   true);
+                                   {(pixel.x + 0.5) / kResolution, (pixel.y + 0.5) / kResolution});
     }
 
     static std::vector<double> MakeImage(SIZE& size) {

@@ -56,7 +56,7 @@ TEST(Densitometer, ShowsAndHidesChannels) {
 
 // Four fields: 1 and 2 above, 3 and 4 below.
 PackedDib MakeFields(int32_t width, int32_t height) {
-    PackedDib picture = CreateDib(height, width, 32, true);
+    PackedDib picture = CreateDib({width, height});
     const Rows<uint8_t> rows = GetDibRows(picture);
     for (int32_t y = 0; y < height; ++y) {
         for (int32_t x = 0; x < width; ++x) {

@@ -35,7 +35,7 @@ class DustPreviewTest : public test::DeliveryTest {
             }
         }
         test::WriteTiff(File("scan.tif"), picture, 2400);
-        SourceOpenImage(File("scan.tif"), false);
+        BorrowImage(File("scan.tif"));
         m_frame = WholeFrame(picture, 2400);
         m_frame.frameRect.width *= 0.8;  // not the whole picture
         m_frame.sharpenMode = 1;         // isn't shown here
@@ -116,7 +116,7 @@ TEST_F(DustPreviewTest, SmallFilesAreCleanedLikeLargeOnes) {
             for (int32_t x = 30; x < 570; x += 45) fill({x, y, x + 5, y + 5}, 20);  // dust
         }
         test::WriteTiff(File("print.tif"), picture, 300);
-        ASSERT_TRUE(SourceOpenImage(File("print.tif"), false));
+        ASSERT_TRUE(BorrowImage(File("print.tif")));
         FrameSettings frame = WholeFrame(picture, 300);
         frame.dustMode = kVisibleDust;
         frame.dustSets[0].detection = 22;
@@ -171,7 +171,7 @@ TEST_F(DustPreviewTest, ShowsTheInfraredChannelBelowThePicture) {
         }
     }
     test::WriteTiff(File("shifted.tif"), picture, 2400);
-    ASSERT_TRUE(SourceOpenImage(File("shifted.tif"), false));
+    ASSERT_TRUE(BorrowImage(File("shifted.tif")));
     DustPreview preview;
     ASSERT_EQ(preview.Read(WholeFrame(picture, 2400)), "");
     const PackedDib shown = preview.DrawInfrared({100, 50, 300, 200});

@@ -48,7 +48,7 @@ class FindFramesTest : public testing::Test {
     void Open(const test::TestPicture& picture, int dpi, int32_t previewWidth) {
         const std::string path = m_home.Folder().File("scan.tif");
         test::WriteTiff(path, picture, dpi);
-        ASSERT_TRUE(SourceOpenImage(path, false));
+        ASSERT_TRUE(BorrowImage(path));
         SetPreviewSize({previewWidth, previewWidth * picture.height / picture.width});
         ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
         InitFrameSettings(WritableDefaultFrameSettings(), FrameDefaults::kNeutral, gGeneralSettings,

@@ -28,12 +28,12 @@ PreviewGeometry Turned(Orientation orientation) {
 FrameSettings FrameAt(const PreviewGeometry& preview, const RECT& shown, double angle = 0) {
     FrameSettings frame;
     frame.scaleX = frame.scaleY = 100;
-    PlaceFrame(frame, PreviewRectToImageRect(preview, shown, true), angle);
+    PlaceFrame(frame, PreviewRectToImageRect(preview, shown), angle);
     return frame;
 }
 
 RECT BoxOnScreen(const PreviewGeometry& preview, const FrameSettings& frame) {
-    return ImageRectToPreviewRect(preview, frame.frameRect, true);
+    return ImageRectToPreviewRect(preview, frame.frameRect);
 }
 
 TEST(FrameDrags, MovesAndResizesAsTheScreenShowsIt) {

@@ -122,7 +122,7 @@ TEST_F(FrameSetImportTest, BringsTheirFilms) {
 TEST_F(FrameSetImportTest, BringsTheirMotives) {
     const auto save = [](const char* name, int16_t contrast) {
         const MotivePreset preset{.contrast = contrast, .useContrast = 1};
-        SaveUserMotivePreset(gPreferenceFile, preset, name, false);
+        SaveUserMotivePreset(gPreferenceFile, preset, name);
     };
     OpenTheirs();
     save("Beach", 1);

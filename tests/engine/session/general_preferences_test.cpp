@@ -377,7 +377,7 @@ TEST_F(GeneralPreferences, ReportWhatCouldNotBeSaved) {
 TEST_F(GeneralPreferences, SessionKeepsTheFramesOfEachKindApart) {
     WritableFrameSource().preview.imageWidth = 10;
     WritableFrameSource().preview.imageHeight = 5;
-    InitSessionSettings(nullptr, m_context);
+    InitSessionSettings(m_context);
     ASSERT_EQ(gFrameList.size(), 1u);
     EXPECT_EQ(gDefaultFrameSettings.frameRect, (DoubleRect{0, 0, 10, 5}));
     CurrentFrame().frameRect = {1, 1, 2, 2};
@@ -401,7 +401,7 @@ TEST_F(GeneralPreferences, SessionTakesOverFramesOfOlderVersions) {
     std::memcpy(old.data() + 880, rect, sizeof rect);
     const FourCharCode type = MakeFourCharCode("EFrA");
     ASSERT_TRUE(AddResource(gSessionFile, type, 16000, old, "Frame"));
-    InitSessionSettings(nullptr, m_context);
+    InitSessionSettings(m_context);
     EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{1, 1, 2, 2}));
     EXPECT_EQ(GetResourceSize(gSessionFile, type, 16000), sizeof(FrameSettings));
     WritableFrameSource() = {};

@@ -25,8 +25,6 @@ int16_t AnswerColors(AcquireRecord*, HostColorRequest* request) {
     switch (request->resultSpace) {
         case kHostSpaceHsl:
             return request->components[0] == 0 ? answer(128, 255, 128, 0) : answer(64, 51, 255, 0);
-        case kHostSpaceLab:
-            return answer(51, 127, 138, 0);
         case kHostSpaceCmyk:
             request->knowsGamut = 1;
             return answer(255, 200, 0, 250);
@@ -44,11 +42,10 @@ TEST(HostColors, AreTheProgramsOwnWithoutAHost) {
     EXPECT_EQ(hsl.hue, 240);
     EXPECT_EQ(hsl.saturation, 100);
     EXPECT_EQ(hsl.lightness, 50);
-    const LabColor white = HostRgbToLab({255, 255, 255}, true);
+    const LabColor white = HostRgbToLab({255, 255, 255});
     EXPECT_EQ(white.lightness, 100);
     EXPECT_NEAR(white.a, 0, 1);
     EXPECT_NEAR(white.b, 0, 1);
-    EXPECT_FALSE(white.isFromHost);
 }
 
 TEST(HostColors, ComeFromTheHostWhereItHasThem) {
@@ -62,11 +59,6 @@ TEST(HostColors, ComeFromTheHostWhereItHasThem) {
     const HslColor hsl = HostRgbToHsl({1, 2, 3});
     EXPECT_EQ(hsl.hue, 90);
     EXPECT_EQ(hsl.saturation, 20);
-    const LabColor lab = HostRgbToLab({1, 2, 3}, true);
-    EXPECT_EQ(lab.lightness, 20);
-    EXPECT_EQ(lab.a, -1);
-    EXPECT_EQ(lab.b, 10);
-    EXPECT_FALSE(HostRgbToLab({1, 2, 3}, false).isFromHost);
     SetCurrentHostRecord(nullptr);
 }
 
@@ -78,7 +70,7 @@ TEST(HostColors, KnowTheShadowsOfSrgb) {
     LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     const std::pair<uint8_t, int> kGreys[] = {{10, 3}, {26, 9}, {60, 25}, {128, 54}};
     for (const auto& [level, lightness] : kGreys)
-        EXPECT_NEAR(HostRgbToLab({level, level, level}, false).lightness, lightness, 1) << level;
+        EXPECT_NEAR(HostRgbToLab({level, level, level}).lightness, lightness, 1) << level;
     WritableGeneralSettings() = {};
 }
 

@@ -168,7 +168,7 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     // Nor is how the camera stood.
     frame.rotation = 1;
     EXPECT_EQ(MatchSettingsSet(store, frame), first);
-    ASSERT_TRUE(LoadSettingsSet(store, *first, frame, true));
+    ASSERT_TRUE(LoadSettingsSet(store, *first, frame, GeometryFrom::kFrame));
     EXPECT_EQ(frame.rotation, 1);
     frame.imageKind = 0;
     EXPECT_FALSE(MatchSettingsSet(store, frame));
@@ -180,7 +180,7 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     // On a picture of another resolution the set has other scales.
     WritableFrameSource().xResolution = 600;
     FrameList frames{frame};
-    ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), true));
+    ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), GeometryFrom::kFrame));
     ValidateFrameList(frames, gFrameSource, true);
     EXPECT_NE(frames.front().scaleX, frame.scaleX);
     EXPECT_EQ(MatchSettingsSet(store, frames.front()), second);
@@ -198,11 +198,11 @@ TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
     ASSERT_TRUE(id);
     FrameSettings frame = MakeFrame();
     const DoubleRect place = frame.frameRect;
-    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {6000, 4000, 300, 300}));
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, GeometryFrom::kFrame, {6000, 4000, 300, 300}));
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
     EXPECT_FLOAT_EQ(frame.scaleY, 50);
     EXPECT_EQ(frame.frameRect, place);
-    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, true, {4000, 3000, 300, 300}));
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, GeometryFrom::kFrame, {4000, 3000, 300, 300}));
     EXPECT_FLOAT_EQ(frame.scaleX, 75);
 
     // New frames may begin with it.
@@ -211,7 +211,7 @@ TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
     image.height = 4000;
     image.xResolution = image.yResolution = 300;
     WritableGeneralSettings().internalDefaultSettingRsrcId = *id;
-    LoadDefaultFrameSettings(frame, true, gGeneralSettings, gFrameSource);
+    LoadDefaultFrameSettings(frame);
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
     WritableGeneralSettings().internalDefaultSettingRsrcId = 0;
     WritableCurrentImage() = {};

@@ -64,9 +64,9 @@ class LentSessionTest : public testing::Test {
         test::WriteTiff(File(name), picture);
     }
     void Open(const std::string& name) {
-        ASSERT_TRUE(SourceOpenImage(File(name), true));
+        ASSERT_TRUE(SourceOpenImage(File(name)));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
-        InitSessionSettings(nullptr, {});
+        InitSessionSettings({});
     }
 
     test::DataHome m_home;

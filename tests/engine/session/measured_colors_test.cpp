@@ -37,7 +37,7 @@ class MeasuredColors : public testing::Test {
                     picture.At(x, y, c) = (x < kWidth / 2 ? kDark : kBright)[c];
         const std::string path = m_home.Folder().File("patches.tif");
         test::WriteTiff(path, picture);
-        EXPECT_TRUE(SourceOpenImage(path, false));
+        EXPECT_TRUE(BorrowImage(path));
         SetPreviewSize({kWidth, kHeight});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);

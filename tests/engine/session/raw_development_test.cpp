@@ -84,7 +84,7 @@ class RawDevelopmentTest : public testing::Test {
     void Open(const test::DngFile& dng, const std::string& name = "a.dng") {
         const std::string path = m_home.Folder().File(name);
         ASSERT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         ASSERT_TRUE(gCurrentImage.isRawCameraKnown);
         SetPreviewSize({kSide, kSide});
         gFrameList.clear();
@@ -293,7 +293,7 @@ TEST_F(RawDevelopmentTest, BringsStoredSettingsBack) {
     Open(MakeScene(kDayCase));
     ASSERT_TRUE(OpenSessionFile("one"));
     // Nothing is stored: as shot.
-    EXPECT_FALSE(LoadCameraDevelopPreset(true, &CurrentFrame()));
+    EXPECT_FALSE(LoadCameraDevelopPreset());
     EXPECT_TRUE(gDevelopDefaultsInUse);
     EXPECT_EQ(gRawDevelopEngine.settings.shownLight, kAsShotLight);
 
@@ -302,11 +302,11 @@ TEST_F(RawDevelopmentTest, BringsStoredSettingsBack) {
     gRawDevelopEngine.settings.shownLight = kCustomLight;
     gRawDevelopEngine.settings.colorTemperature = 4200;
     CurrentFrame().luminanceSmoothing = 40;
-    ASSERT_EQ(SetCameraDevelopDefault(false), CameraDefaultResult::kSaved);
-    EXPECT_EQ(SetCameraDevelopDefault(false), CameraDefaultResult::kExists);
+    ASSERT_TRUE(SetCameraDevelopDefault());
     StartRawDevelopment();
     CurrentFrame().luminanceSmoothing = 0;
-    EXPECT_TRUE(LoadCameraDevelopPreset(true, &CurrentFrame()));
+    EXPECT_TRUE(LoadCameraDevelopPreset());
+    EXPECT_TRUE(LoadCameraDevelopValues(CurrentFrame()));
     EXPECT_EQ(gRawDevelopEngine.settings.brightness, -5);
     EXPECT_EQ(gRawDevelopEngine.settings.colorTemperature, 4200);
     EXPECT_EQ(CurrentFrame().luminanceSmoothing, 40);
@@ -319,7 +319,7 @@ TEST_F(RawDevelopmentTest, BringsStoredSettingsBack) {
     gSessionFile.Close();
     StartRawDevelopment();
     ASSERT_TRUE(OpenSessionFile("one"));
-    EXPECT_TRUE(LoadCameraDevelopPreset(true, nullptr));
+    EXPECT_TRUE(LoadCameraDevelopPreset());
     EXPECT_EQ(gRawDevelopEngine.settings, last);
     EXPECT_TRUE(ResetCameraDevelopDefault());
     EXPECT_FALSE(HasCameraDevelopDefault());
@@ -334,11 +334,11 @@ TEST_F(RawDevelopmentTest, MeasuresEachPictureForAnAutomaticDefault) {
     UpdateLightSourceSelection();
     ASSERT_EQ(gRawDevelopEngine.settings.shownLight, kAutoLight);
     const double day = gRawDevelopEngine.settings.colorTemperature;
-    ASSERT_EQ(SetCameraDevelopDefault(false), CameraDefaultResult::kSaved);
+    ASSERT_TRUE(SetCameraDevelopDefault());
 
     Open(MakeScene(kTungstenCase), "b.dng");
     ASSERT_TRUE(OpenSessionFile("two"));
-    EXPECT_TRUE(LoadCameraDevelopPreset(true, nullptr));
+    EXPECT_TRUE(LoadCameraDevelopPreset());
     const double tungsten = gRawDevelopEngine.settings.colorTemperature;
     EXPECT_LT(tungsten, day - 1000);
     UpdateLightSourceSelection();
@@ -361,7 +361,7 @@ TEST_F(RawDevelopmentTest, WrittenFilesTellOfTheCameraButNotOfItsRawFile) {
 TEST_F(RawDevelopmentTest, CalibratesACameraByAChart) {
     const std::filesystem::path path = test::SharedPictures("raw") / "G2_0304.CRW";
     if (!std::filesystem::exists(path)) GTEST_SKIP() << "without ../shared/data";
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     EXPECT_NEAR(gRawDevelopEngine.settings.colorTemperature, 3450, 100);
     SetPreviewSize({1136, 852});
     gFrameList.clear();

@@ -34,7 +34,7 @@ TEST_F(RealRedEyes, LoseTheirRed) {
         SaveFileAtomically(working, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes()));
     StoreText(WritableGeneralSettings().cmsProfileInternal, working);
     WritableGeneralSettings().cmsInputToInternal = kEmbeddedInput;
-    ASSERT_TRUE(SourceOpenImage(path, false));
+    ASSERT_TRUE(BorrowImage(path));
     SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
     const SelectionMask marks{Region(kPupils[0]) | Region(kPupils[1]), {0, 0, kWidth, kHeight}};
     ASSERT_TRUE(gSessionFile.Open(File("session.prf")));

@@ -138,7 +138,7 @@ TEST(ResolutionSteps, DoubleUpToFiveTimesThePicture) {
 }
 
 TEST_F(ImageSourceTest, DescribesThePictureForFrames) {
-    ASSERT_TRUE(SourceOpenImage(MakePicture("one.tif", 300, 600, 900), true));
+    ASSERT_TRUE(SourceOpenImage(MakePicture("one.tif", 300, 600, 900)));
     EXPECT_EQ(gFrameSource.xResolution, 300);
     EXPECT_DOUBLE_EQ(gFrameSource.preview.imageWidth, 2);
     EXPECT_DOUBLE_EQ(gFrameSource.preview.imageHeight, 3);
@@ -151,7 +151,7 @@ TEST_F(ImageSourceTest, DescribesThePictureForFrames) {
     tags.SetTagFromRatio(kTagXResolution, 0, 1);
     const std::string path = m_home.Folder().File("none.tif");
     test::WriteTaggedPicture(path, tags, 72, 36);
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     EXPECT_EQ(gFrameSource.xResolution, 72);
     EXPECT_DOUBLE_EQ(gFrameSource.preview.imageHeight, 0.5);
     EXPECT_EQ(gCurrentImage.storedScan.deviceModel, 0);
@@ -160,7 +160,7 @@ TEST_F(ImageSourceTest, DescribesThePictureForFrames) {
     tags.SetMakerNoteValue(kNoteDeviceFamily, 0, 2);
     tags.SetMakerNoteValue(kNoteDeviceModel, 0, 8700);
     test::WriteTaggedPicture(path, tags, 72, 36);
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     EXPECT_EQ(gCurrentImage.storedScan.deviceFamily, 2);
     EXPECT_EQ(gCurrentImage.storedScan.deviceModel, 8700);
 }
@@ -184,13 +184,13 @@ TEST_F(ImageSourceTest, GivesInfraredFilesTheResolutionOfTheirScan) {
 
 TEST_F(ImageSourceTest, KeepsTheImageWhenAnotherCannotBeOpened) {
     const std::string path = MakePicture("one.tif");
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     const std::string damaged = m_home.Folder().File("damaged.tif");
     std::ofstream(damaged) << "II*";
-    EXPECT_FALSE(SourceOpenImage(damaged, false));
+    EXPECT_FALSE(BorrowImage(damaged));
     EXPECT_EQ(m_alerts.count, 0);
-    EXPECT_FALSE(SourceOpenImage(damaged, true));
-    EXPECT_FALSE(SourceOpenImage(m_home.Folder().File("missing.tif"), true));
+    EXPECT_FALSE(SourceOpenImage(damaged));
+    EXPECT_FALSE(SourceOpenImage(m_home.Folder().File("missing.tif")));
     EXPECT_EQ(m_alerts.count, 2);
     EXPECT_TRUE(m_alerts.last.starts_with("missing.tif"));
     EXPECT_EQ(gCurrentImage.path, path);
@@ -201,7 +201,7 @@ TEST_F(ImageSourceTest, SaysWhyAPictureIsNotOpened) {
     const std::string path = MakePicture("one.tif");
     gPreferenceFile.Close();  // as on a full disk
     const SilentAlerts alerts;
-    EXPECT_FALSE(SourceOpenImage(path, true));
+    EXPECT_FALSE(SourceOpenImage(path));
     EXPECT_EQ(SourceStartSession({}, {.path = path}), SourceStart::kFailed);
     EXPECT_EQ(alerts.count, 2);
     EXPECT_TRUE(alerts.last.starts_with("one.tif")) << alerts.last;
@@ -224,9 +224,9 @@ TEST_F(ImageSourceTest, CallsNoPictureDamagedThatItMayNotOpen) {
 
 TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
     for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
-        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name)));
     EXPECT_EQ(AddRecentImage(m_home.Folder().File("3.tif")).wasListed, true);
-    ASSERT_TRUE(SourceOpenImage(MakePicture("7.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(MakePicture("7.tif")));
     EXPECT_TRUE(GetFileStatus(GetStorePath("1.tif"))) << "nobody knows yet whether 7 can be shown";
     DropOldestImages();
     EXPECT_EQ(ListedNames(),
@@ -236,7 +236,7 @@ TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
 
     // Deleted pictures go; those on a disk that isn't there stay.
     const std::string other = MakePicture("other/8.tif");
-    ASSERT_TRUE(SourceOpenImage(other, true));
+    ASSERT_TRUE(SourceOpenImage(other));
     DropOldestImages();
     std::filesystem::remove(m_home.Folder().File("5.tif"));
     std::filesystem::rename(m_home.Folder().File("other"), m_home.Folder().File("away"));
@@ -253,7 +253,7 @@ TEST_F(ImageSourceTest, ListsTheLastSixPictures) {
 TEST_F(ImageSourceTest, GivesTheSamplePictureNobodysPlace) {
     std::vector<std::string> names;
     for (const char* name : {"1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"}) {
-        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name)));
         names.emplace_back(name);
     }
     ASSERT_EQ(SourceStartSession(Request(kOpenSampleImage), {}), SourceStart::kStarted);
@@ -261,7 +261,7 @@ TEST_F(ImageSourceTest, GivesTheSamplePictureNobodysPlace) {
     std::vector<std::string> withSample = names;
     withSample.push_back("QM_CalImage.jpg");
     EXPECT_EQ(ListedNames(), withSample);
-    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("6.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("6.tif")));
     DropOldestImages();
     EXPECT_EQ(ListedNames(), names);
 }
@@ -271,7 +271,7 @@ TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
     SetIsStoreNeeded([&](const std::string& path) { return path == queued; });
     for (const char* name :
          {"queued.tif", "other.tif", "1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
-        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name)));
     DropOldestImages();
     EXPECT_EQ(ListedNames().size(), 6u);
     EXPECT_TRUE(GetFileStatus(FindPictureStore(queued)));
@@ -281,14 +281,14 @@ TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
 
 TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
     const std::string path = MakePicture("pictures/one.tif");
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     const std::string link = m_home.Folder().File("link");
     std::filesystem::create_directory_symlink(std::filesystem::path(path).parent_path(), link);
-    ASSERT_TRUE(SourceOpenImage(link + "/one.tif", true));
+    ASSERT_TRUE(SourceOpenImage(link + "/one.tif"));
     EXPECT_EQ(GetRecentImagePath(1), link + "/one.tif");
     // A second name in the same folder is a picture of its own.
     std::filesystem::create_hard_link(path, m_home.Folder().File("pictures/two.tif"));
-    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("pictures/two.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("pictures/two.tif")));
     EXPECT_EQ(ListedNames(), (std::vector<std::string>{"one.tif", "two.tif"}));
     EXPECT_EQ(FindSourceListEntry(path), 1);
 }
@@ -296,7 +296,7 @@ TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
 TEST_F(ImageSourceTest, TellsWhichPicturesHoldWork) {
     const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif", 300, 40);
     EXPECT_FALSE(HoldsPictureWork(path));
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     ASSERT_TRUE(OpenPictureStore());
     const std::string file = gSessionFile.Path();
     EXPECT_EQ(ListPictureStores(), std::vector<std::string>{file});
@@ -338,7 +338,7 @@ TEST_F(ImageSourceTest, GivesNamesakesStoresOfTheirOwn) {
         for (const char* const folder : {"a/", "b/", "c/", "a/", "b/"}) {
             const std::string path = m_home.Folder().File(folder + name);
             if (!GetFileStatus(path)) MakePicture(folder + name);
-            ASSERT_TRUE(SourceOpenImage(path, true)) << name;
+            ASSERT_TRUE(SourceOpenImage(path)) << name;
             ASSERT_TRUE(OpenPictureStore());
             EXPECT_EQ(gSessionFile.Path(), FindPictureStore(path));
             EXPECT_EQ(gFrameSource.displayName, name) << "files are named after it";
@@ -417,7 +417,7 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
         return GetResourceNameByIndex(store, kMark, 1).value_or("none");
     };
     for (const char* name : {"a.tif", "b.tif", "c.tif"}) {
-        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name)));
         ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
         AddResource(gSessionFile, kMark, 128, {}, name);
     }
@@ -463,7 +463,7 @@ TEST_F(ImageSourceTest, KeepsTheFramesOfRenamedPictures) {
     EXPECT_EQ(markOf("f.tif"), "c.tif");
     ASSERT_TRUE(left.OpenReadOnly(leftStore));
     EXPECT_EQ(GetResourceNameByIndex(left, kMark, 1), "another picture's");
-    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("e.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("e.tif")));
     ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
     EXPECT_EQ(GetResourceNameByIndex(gSessionFile, kMark, 1), "a.tif");
     EXPECT_EQ(m_alerts.count, 0);
@@ -474,7 +474,7 @@ TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
     const std::string name = std::string(61, 'x') + "é.tif";
     const std::string path = MakePicture(std::string(200, 'd') + "/" + name);
     ASSERT_GT(path.size(), 255u);
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     StartAgain();
     EXPECT_EQ(ListedNames(), std::vector<std::string>{std::string(61, 'x')});
     EXPECT_EQ(GetRecentImagePath(1), path);
@@ -482,7 +482,7 @@ TEST_F(ImageSourceTest, KeepsLongAndForeignNamesWhole) {
 
 TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
     const std::string path = MakePicture("one.tif");
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     const std::string store = GetStorePath("one.tif");
     const std::string listed = gPreferenceFile.Path();
     gPreferenceFile.Close();
@@ -493,7 +493,7 @@ TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
         MakePicture(name);
         SourceStartOptions options;
         options.chooseFile = [&](const std::string&) { return m_home.Folder().File(name); };
-        SourceOpenImage(path, true);
+        SourceOpenImage(path);
         ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
     }
     DropOldestImages();
@@ -508,7 +508,7 @@ TEST_F(ImageSourceTest, GivesNoPictureTheFramesOfAnother) {
     const std::string path = MakePicture("one.tif"), other = MakePicture("other/one.tif");
     constexpr FourCharCode kMark = MakeFourCharCode("Mark");
     const auto open = [](const std::string& picture) {
-        EXPECT_TRUE(SourceOpenImage(picture, true));
+        EXPECT_TRUE(SourceOpenImage(picture));
         OpenPictureStore();
         const bool isMarked = CountResources(gSessionFile, kMark) > 0;
         AddResource(gSessionFile, kMark, 128, {}, "");
@@ -609,7 +609,7 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     chooser.chosen = ColorProfile(input);
     const SourceStartOptions asking{.chooseFile = [&](const std::string&) { return path; },
                                     .mayAsk = true};
-    ASSERT_TRUE(SourceOpenImage(other, true));
+    ASSERT_TRUE(SourceOpenImage(other));
     ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), asking), SourceStart::kStarted);
     ASSERT_EQ(chooser.asked.size(), 1u);
     EXPECT_EQ(chooser.asked[0].imagePath, path);
@@ -631,7 +631,7 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     const std::vector<uint8_t> embedded = ReadWholeFile(working).value();
     tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(embedded.size()), embedded);
     test::WriteTaggedPicture(other, tags, 10, 10);
-    ASSERT_TRUE(SourceOpenImage(other, true));
+    ASSERT_TRUE(SourceOpenImage(other));
     EXPECT_FALSE(CheckImageProfileChoice().Any());
     EXPECT_FALSE(GetAssignedProfileTransform()) << "it is in the working space already";
     WritableGeneralSettings().cmsInputToInternal = 2;
@@ -756,26 +756,26 @@ TEST_F(ImageSourceTest, GivesGreyPicturesNoCastByTheProfileOfAScanner) {
     StoreText(WritableGeneralSettings().cmsProfileScanR, scanner);
     WritableGeneralSettings().cmsInputToInternal = kProfileInput;
 
-    ASSERT_TRUE(SourceOpenImage(MakePicture("grey.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(MakePicture("grey.tif")));
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
     EXPECT_FALSE(GetAssignedProfileTransform());
     EXPECT_FALSE(CheckImageProfileChoice().Any()) << "there is nothing to choose";
     test::TestPicture finished(20, 10, 1, 8);
     finished.profile = test::MakeGreyProfile(1.8);
     test::WriteTiff(m_home.Folder().File("finished.tif"), finished);
-    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("finished.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(m_home.Folder().File("finished.tif")));
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded) << "its own greys count";
     EXPECT_TRUE(GetAssignedProfileTransform());
     const std::string colour = m_home.Folder().File("colour.tif");
     test::WriteTiff(colour, test::TestPicture(20, 10, 3, 8));
-    ASSERT_TRUE(SourceOpenImage(colour, true));
+    ASSERT_TRUE(SourceOpenImage(colour));
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
     EXPECT_TRUE(CheckImageProfileChoice().missing);
 }
 
 TEST_F(ImageSourceTest, ShowsPicturesUnderTheirOwnNames) {
     for (const char* const name : {"card/one.tif", "album/one.tif", "album/two.tif"})
-        ASSERT_TRUE(SourceOpenImage(MakePicture(name), true));
+        ASSERT_TRUE(SourceOpenImage(MakePicture(name)));
     std::vector<std::string> names = ListSourceNames();
     names.erase(names.begin());  // "Open image..."
     EXPECT_EQ(names, (std::vector<std::string>{"one.tif (card)", "one.tif (album)", "two.tif"}));
@@ -849,20 +849,20 @@ TEST_F(ImageSourceTest, KeepsTheChosenProfileOfItsPicture) {
     };
     const std::string path = write("a.tif", "2026:12:27 08:00:00");
     const std::string other = write("b.tif", "2026:12:27 09:00:00");
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     SetAssignedInputProfile({}, ImageProfileKind::kNone);
     EXPECT_TRUE(WriteCurrentImageXml());
     // Another run, and a job whose entry is edited, work with copies of the stores.
     const std::string preferences = gPreferenceFile.Path();
     gPreferenceFile.OpenCopy(gPreferenceFile);
-    ASSERT_TRUE(SourceOpenImage(other, false));
+    ASSERT_TRUE(BorrowImage(other));
     EXPECT_FALSE(WriteCurrentImageXml());
     ASSERT_TRUE(gPreferenceFile.Open(preferences));
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     EXPECT_TRUE(ReadCurrentImageXml());
     // Another memory card has another picture there.
     write("a.tif", "2026:12:27 10:00:00");
-    ASSERT_TRUE(SourceOpenImage(path, true));
+    ASSERT_TRUE(SourceOpenImage(path));
     EXPECT_FALSE(ReadCurrentImageXml());
 }
 
@@ -951,7 +951,7 @@ TEST_F(ImageSourceTest, BelievesTheFileWhenItsProfileIsDamaged) {
         tags.SetTagFromInt(kTagColorSpace, 1);  // sRGB
         tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(damaged.size()), damaged);
         test::WriteTaggedPicture(path, tags, 30, 20);
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         EXPECT_EQ(gCurrentImage.profile.embedded.GetProfileBytes(), whole);
     }
 }
@@ -1001,7 +1001,7 @@ TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
     picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
     test::WriteTiff(tagged, picture);
 
-    ASSERT_TRUE(SourceOpenImage(tagged, true));
+    ASSERT_TRUE(SourceOpenImage(tagged));
     EXPECT_FALSE(CheckImageProfileChoice().Any());
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
     EXPECT_TRUE(GetAssignedProfileTransform());
@@ -1016,7 +1016,7 @@ TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
 
-    ASSERT_TRUE(SourceOpenImage(MakePicture("untagged.tif"), true));
+    ASSERT_TRUE(SourceOpenImage(MakePicture("untagged.tif")));
     EXPECT_TRUE(CheckImageProfileChoice().missing);
 }
 

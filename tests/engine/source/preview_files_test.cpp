@@ -27,13 +27,10 @@ TEST(PreviewFiles, ClearingSparesTheOtherSort) {
     }
     for (const auto& path : previews) std::ofstream(path).put('x');
     for (const auto& path : zooms) std::ofstream(path).put('x');
-    EXPECT_TRUE(PreviewFileExists(false));
-    DeleteAllPreviewFiles(true, false);
-    EXPECT_FALSE(PreviewFileExists(false));
-    EXPECT_TRUE(PreviewFileExists(true));
+    EXPECT_TRUE(CurrentPreviewFileExists());
+    DeleteAllPreviewFiles();
+    EXPECT_FALSE(CurrentPreviewFileExists());
     for (const auto& path : previews) EXPECT_FALSE(std::ifstream(path)) << path;
-    for (const auto& path : zooms) EXPECT_TRUE(std::ifstream(path)) << path;
-    DeleteAllPreviewFiles(false, true);
     for (const auto& path : zooms) EXPECT_FALSE(std::ifstream(path)) << path;
 }
 
@@ -58,10 +55,10 @@ TEST(PreviewFiles, GoWithTheCurrentPictureOrWithAll) {
     DeleteZoomFile();  // of the last one
     EXPECT_TRUE(isThere(previews[2]));
     EXPECT_FALSE(isThere(zooms[2]));
-    SourceDeleteAllSourcePreviews(true, false);
+    SourceDeleteAllSourcePreviews();
     EXPECT_TRUE(isThere(previews[0]));  // no picture
     EXPECT_FALSE(isThere(previews[1]) || isThere(previews[2]));
-    EXPECT_TRUE(isThere(zooms[1]));
+    EXPECT_FALSE(isThere(zooms[1]));
     EXPECT_EQ(gSourceList.currentIndex, 2);
     sources = {};
 }

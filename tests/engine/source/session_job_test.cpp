@@ -43,7 +43,7 @@ class SessionJobTest : public testing::Test {
         tags.SetTagFromInt(kTagYResolution, yResolution);
         const std::string path = m_home.Folder().File("picture.tif");
         test::WriteTaggedPicture(path, tags, width, height);
-        ASSERT_TRUE(SourceOpenImage(path, false));
+        ASSERT_TRUE(BorrowImage(path));
     }
     static FrameSettings WholeFrame(float percent = 100) {
         FrameSettings frame;
@@ -330,7 +330,7 @@ TEST_F(SessionJobTest, RefusesColorsWhoseProfilesAreGone) {
         StoreText(WritableGeneralSettings().cmsProfileScanR, c.input);
         const std::string picture = m_home.Folder().File("grey.tif");
         test::WriteTiff(picture, test::TestPicture(40, 30, c.pictureChannels, 8));
-        ASSERT_TRUE(SourceOpenImage(picture, false));
+        ASSERT_TRUE(BorrowImage(picture));
         FrameSettings frame = WholeFrame();
         frame.imageKind = c.bits == 1 ? 1 : 0;
         frame.bitsPerChannel = c.bits;
@@ -364,7 +364,7 @@ TEST_F(SessionJobTest, TakesTheTransferFunctionOfScansAlone) {
     for (const bool isScan : {false, true}) {
         const std::string path = m_home.Folder().File(isScan ? "scan.dt" : "scan.tif");
         test::WriteTaggedPicture(path, tags, 40, 30);
-        ASSERT_TRUE(SourceOpenImage(path, false));
+        ASSERT_TRUE(BorrowImage(path));
         const TonePicture picture =
             DescribeTonePicture(MakeImageJob(WholeFrame(), ImagePurpose::Output).source);
         std::vector<uint16_t> table(256);
@@ -431,7 +431,7 @@ TEST_F(SessionJobTest, MatchesPicturesByTheirOwnProfiles) {
             picture.profile = c.profile;
             const std::string path = m_home.Folder().File("tagged.tif");
             test::WriteTiff(path, picture);
-            ASSERT_TRUE(SourceOpenImage(path, false));
+            ASSERT_TRUE(BorrowImage(path));
             const RowBlock rows = MakeImage(c.imageKind, bits);
             ASSERT_EQ(rows.Count(), 4) << c.name;
             const int level =
@@ -472,7 +472,7 @@ TEST_F(SessionJobTest, MakesLabOfWhatTheWorkingProfileSays) {
                     static_cast<uint16_t>((3 - i % 3) * 51 * (bits == 8 ? 1 : 257));
             const std::string path = m_home.Folder().File("brown.tif");
             test::WriteTiff(path, picture);
-            ASSERT_TRUE(SourceOpenImage(path, false));
+            ASSERT_TRUE(BorrowImage(path));
             const RowBlock rows = MakeImage(kColorImageKind, bits);
             ASSERT_EQ(rows.Count(), 4) << name;
             for (int plane = 0; plane < 3; ++plane) {
@@ -504,7 +504,7 @@ TEST_F(SessionJobTest, LeavesUntaggedPicturesAsTheyAre) {
                 static_cast<uint16_t>(i * 40503 >> (bits == 8 ? 8 : 0)) & (bits == 8 ? 255 : 65535);
         const std::string path = m_home.Folder().File("untagged.tif");
         test::WriteTiff(path, picture);
-        ASSERT_TRUE(SourceOpenImage(path, false));
+        ASSERT_TRUE(BorrowImage(path));
         const RowBlock rows = MakeImage(channels == 3 ? kColorImageKind : 0, bits);
         ASSERT_EQ(rows.Count(), picture.height);
         int different = 0;

@@ -56,7 +56,7 @@ TEST_F(SupportLogTest, HoldsTheSystemAndTheSettings) {
     EXPECT_FALSE(SupportLog("").IsOpen()) << "nothing lands where the program was started";
     const size_t facts = ReadLog().size();
     log.WriteSettings(gFrameList);
-    log.CloseSupportLog(true);
+    log.CloseSupportLog();
     const std::string text = ReadLog();
     EXPECT_TRUE(text.starts_with("*** Quillomere LOGFILE ***\r\n"));
     EXPECT_NE(text.find("0x514d4170 (QM_Launcher)"), text.npos);

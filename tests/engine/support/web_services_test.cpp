@@ -147,7 +147,7 @@ TEST_F(WebReminders, UpdatesAreOfferedOnceAMonth) {
     EXPECT_FALSE(IsUpdateReminderDue(2026y / 2 / 27));
     EXPECT_TRUE(IsUpdateReminderDue(2026y / 2 / 28));
     EXPECT_TRUE(IsUpdateReminderDue(2027y / 1 / 1));
-    SetUpdateReminder(2026y / 3 / 5, 0, true, 1);
+    SetUpdateReminder(2026y / 3 / 5);
     EXPECT_FALSE(IsUpdateReminderDue(2026y / 4 / 4));
     EXPECT_TRUE(IsUpdateReminderDue(2026y / 4 / 5));
     // A record without a date begins anew.
@@ -165,16 +165,16 @@ TEST_F(WebReminders, WelcomePageComesUntilItHasBeenShown) {
     for (const test::WebServices::Answer& later :
          {test::WebServices::Answer{.result = 4}, {.welcome = 1}}) {
         web.SetAnswer(later);
-        ShowWelcomeOnce(false);
+        ShowWelcomeOnce();
         EXPECT_FALSE(isRemembered());
     }
     web.SetAnswer({});
-    ShowWelcomeOnce(false);
+    ShowWelcomeOnce();
     EXPECT_TRUE(isRemembered());
     EXPECT_EQ(web.Requests().back().welcome, 1u);
-    ShowWelcomeOnce(false);
+    ShowWelcomeOnce();
     EXPECT_TRUE(web.Requests().empty());
-    ShowWelcomeOnce(true);
+    ShowWelcomePage();
     EXPECT_EQ(web.Requests().back().welcome, 0u);
     EXPECT_TRUE(isRemembered());
 }

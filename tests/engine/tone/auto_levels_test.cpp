@@ -270,7 +270,7 @@ TEST_F(Motives, StoredOnesStayWithoutGaps) {
         MotivePreset preset;
         preset.contrast = static_cast<int16_t>(i);
         preset.useContrast = 1;
-        EXPECT_EQ(SaveUserMotivePreset(store, preset, "Motif " + std::to_string(i), false),
+        EXPECT_EQ(SaveUserMotivePreset(store, preset, "Motif " + std::to_string(i)),
                   MotiveSaveResult::Saved);
     }
     EXPECT_TRUE(RemoveUserMotivePreset(store, kFirstStoredMotive + 2));
@@ -281,8 +281,9 @@ TEST_F(Motives, StoredOnesStayWithoutGaps) {
 
     MotivePreset other;
     other.shadows = -7;
-    EXPECT_EQ(SaveUserMotivePreset(store, other, "Motif 3", false), MotiveSaveResult::NameTaken);
-    EXPECT_EQ(SaveUserMotivePreset(store, other, "Motif 3", true), MotiveSaveResult::Saved);
+    EXPECT_EQ(SaveUserMotivePreset(store, other, "Motif 3"), MotiveSaveResult::NameTaken);
+    EXPECT_EQ(SaveUserMotivePreset(store, other, "Motif 3", SameName::kReplace),
+              MotiveSaveResult::Saved);
     EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotive + 2)->shadows, -7);
     EXPECT_EQ(GetStoredMotiveNames(store).size(), 4u);
 }
@@ -290,18 +291,18 @@ TEST_F(Motives, StoredOnesStayWithoutGaps) {
 TEST_F(Motives, AreReplacedWhenAllPlacesAreTaken) {
     const std::string longName(70, 'x');
     ResourceBatch batch(store);
-    EXPECT_EQ(SaveUserMotivePreset(store, {}, longName, false), MotiveSaveResult::Saved);
-    for (int i = 1; i < 128; ++i) SaveUserMotivePreset(store, {}, std::to_string(i), false);
-    EXPECT_EQ(SaveUserMotivePreset(store, {}, "one more", false), MotiveSaveResult::Failed);
-    EXPECT_EQ(SaveUserMotivePreset(store, {}, longName, false), MotiveSaveResult::NameTaken);
-    EXPECT_EQ(SaveUserMotivePreset(store, {.contrast = 5}, longName, true),
+    EXPECT_EQ(SaveUserMotivePreset(store, {}, longName), MotiveSaveResult::Saved);
+    for (int i = 1; i < 128; ++i) SaveUserMotivePreset(store, {}, std::to_string(i));
+    EXPECT_EQ(SaveUserMotivePreset(store, {}, "one more"), MotiveSaveResult::Failed);
+    EXPECT_EQ(SaveUserMotivePreset(store, {}, longName), MotiveSaveResult::NameTaken);
+    EXPECT_EQ(SaveUserMotivePreset(store, {.contrast = 5}, longName, SameName::kReplace),
               MotiveSaveResult::Saved);
     EXPECT_EQ(GetMotivePreset(store, kFirstStoredMotive)->contrast, 5);
 }
 
 TEST_F(Motives, RecordHoldsTheBytesInTheirOrder) {
     MotivePreset preset{.contrast = -10, .brightness = 300, .useBrightness = 1, .preserveCast = 1};
-    SaveUserMotivePreset(store, preset, "Dusk", false);
+    SaveUserMotivePreset(store, preset, "Dusk");
     const auto data = ViewResource(store, MakeFourCharCode("ITOM"), 128);
     ASSERT_TRUE(data);
     const std::vector<uint8_t> expected{0xF6, 0xFF, 0x2C, 0x01, 0, 0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 0};

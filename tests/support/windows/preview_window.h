@@ -32,7 +32,7 @@ class PreviewWindow {
         OpenPreferenceFile();
         const std::string path = m_home.Folder().File("picture.tif");
         WriteTiff(path, picture, resolution);
-        EXPECT_TRUE(SourceOpenImage(path, true));
+        EXPECT_TRUE(SourceOpenImage(path));
         SetPreviewSize({picture.width, picture.height});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
@@ -45,7 +45,7 @@ class PreviewWindow {
         MoveWindow(m_window, 0, 0, picture.width + 20, picture.height + 20);
         MoveWindow(PreviewItem(), 10, 10, picture.width, picture.height);
         ShowWindow(m_window, SW_SHOW);
-        DrawDib(PreviewDisplay(), PreviewItem(), 0, true);
+        DrawDib(PreviewDisplay(), PreviewItem(), 0);
     }
     ~PreviewWindow() {
         SetPreviewWindow(nullptr);
@@ -63,7 +63,7 @@ class PreviewWindow {
  private:
     struct View : SessionView {
         void PreviewChanged(const RECT& area) override {
-            DrawDibRect(PreviewDisplay(), PreviewItem(), 0, area, true);
+            DrawDibRect(PreviewDisplay(), PreviewItem(), 0, area);
         }
     };
     DataHome m_home;

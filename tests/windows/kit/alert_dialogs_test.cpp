@@ -97,10 +97,10 @@ TEST_F(AlertDialogsTest, AnswersHaveTheirOwnButtons) {
 
 TEST_F(AlertDialogsTest, MessagesAreBoxesOfTheDesktop) {
     test::AnswerAlert(IDYES);
-    EXPECT_EQ(ShowAlert(100, 162, true), kAlertYes);
+    EXPECT_EQ(ShowAlert(100, 162, AlertButtons::YesNo), kAlertYes);
     EXPECT_EQ(test::LastAlert(), LoadString(162));
     test::AnswerAlert(IDNO);
-    EXPECT_EQ(ShowAlert(100, 162, true), kAlertNo);
+    EXPECT_EQ(ShowAlert(100, 162, AlertButtons::YesNo), kAlertNo);
     EXPECT_EQ(ShowAlert(100, 162), kAlertOk);
     constexpr int kNoText = 9999999;
     EXPECT_EQ(ShowAlertFromStrings(100, 162, 0, kNoText, 100), kAlertOk);

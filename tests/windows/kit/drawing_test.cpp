@@ -28,8 +28,8 @@ dialog 90130 "Drawing"
   button 12 "Menu"
 )"),
                                      nullptr, nullptr);
-        FillItemRect(m_dialog, 10, nullptr, kWhite);
-        FillItemRect(m_dialog, 11, nullptr, kWhite);
+        FillItem(m_dialog, 10, kWhite);
+        FillItem(m_dialog, 11, kWhite);
     }
     void TearDown() override {
         SetPreviewOrientation({});
@@ -40,7 +40,7 @@ dialog 90130 "Drawing"
     }
     // Red with a blue pixel at its left top.
     static PackedDib Marked(int height, int width) {
-        PackedDib dib = CreateDib(height, width, 24, true);
+        PackedDib dib = CreateDib({width, height}, 24);
         FillDib(dib, kRed);
         GetDibBits(dib)[0] = 255;
         GetDibBits(dib)[2] = 0;
@@ -72,7 +72,7 @@ TEST_F(DrawingTest, MasksLetThePictureBelowThrough) {
 }
 
 TEST_F(DrawingTest, SunkenFramesHaveTheirShadowAtTheLeftTop) {
-    FillItemRect(m_dialog, 10, nullptr, kRed);
+    FillItem(m_dialog, 10, kRed);
     DrawSunkenRect(m_dialog, 10, {2, 3, 12, 9});
     const COLORREF shadow = GetSysColor(COLOR_BTNSHADOW), light = GetSysColor(COLOR_BTNHIGHLIGHT);
     const struct {
@@ -134,15 +134,15 @@ TEST_F(DrawingTest, ItemsHaveVariantsOfTheWindowsFont) {
 
 TEST_F(DrawingTest, BitmapsOfThePreviewAreTurnedAsThePersonChose) {
     const PackedDib dib = Marked(20, 30);
-    DrawDib(dib, m_dialog, 10, true);
+    DrawDib(dib, m_dialog, 10);
     EXPECT_EQ(At(10, 0, 0), kBlue);
     SetPreviewOrientation({.mirrorH = true});
-    DrawDib(dib, m_dialog, 10, true);
+    DrawDib(dib, m_dialog, 10);
     EXPECT_EQ(At(10, 29, 0), kBlue);
     EXPECT_EQ(At(10, 0, 0), kRed);
     // Turned clockwise the first pixel is at the right top.
     SetPreviewOrientation({.rotation = 1});
-    DrawDibRect(dib, m_dialog, 11, {0, 0, 5, 4}, true);
+    DrawDibRect(dib, m_dialog, 11, {0, 0, 5, 4});
     EXPECT_EQ(At(11, 19, 0), kBlue);
     EXPECT_EQ(At(11, 16, 4), kRed);
     EXPECT_EQ(At(11, 15, 0), kWhite);

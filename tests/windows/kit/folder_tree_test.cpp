@@ -129,7 +129,7 @@ class FolderTreeTest : public testing::Test {
     }
     void Fill(TreeDialog& dialog) const {
         dialog.tree->SetRootPath(m_temp.Path());
-        dialog.tree->SetCurrentFolderPath(m_temp.Path(), false);
+        dialog.tree->SetCurrentFolderPath(m_temp.Path());
         dialog.tree->Rebuild();
         test::Pump();
     }
@@ -320,7 +320,7 @@ TEST_F(FolderTreeTest, KeepsFavourites) {
         Fill(dialog);
         choose(dialog, 3);  // the current folder is the root: grey
         EXPECT_EQ(dialog.tree->Rows().Count(), 5);
-        dialog.tree->SetCurrentFolderPath(m_temp.File("a&b"), false);
+        dialog.tree->SetCurrentFolderPath(m_temp.File("a&b"));
         choose(dialog, 3);
         EXPECT_EQ(dialog.tree->Rows().Count(), 7);  // with a separator
     }

@@ -24,8 +24,8 @@ TEST(OverviewPaneTest, ReadsEachPictureOfALargeFolderOnceQuicklyAndOnceWhole) {
         OverviewPane view(window, kView, ReadKeptTurns);
         view.SetFolder(folder.Path().string());
         EXPECT_EQ(view.CountMissing(), kPictures);
-        const LoadedThumbnail thumbnail{
-            .picture = std::make_shared<PackedDib>(CreateDib(1, 1, 32, true)), .hasImage = true};
+        const LoadedThumbnail thumbnail{.picture = std::make_shared<PackedDib>(CreateDib({1, 1})),
+                                        .hasImage = true};
         int reads = 0;
         while (view.CountMissing() > 0 && reads <= 2 * kPictures) {
             for (const ThumbnailRequest& request : view.MissingThumbnails()) {

@@ -184,7 +184,7 @@ class JobWalk : public MainWindowTest {
         job.entries = {entry};
         job.output.type = OutputType::Tiff;
         job.output.path = File("alone/" + m_name);
-        const std::vector<PlannedFile> plan = PlanJob(job, {0}, true);
+        const std::vector<PlannedFile> plan = PlanJob(job, {0}, Written::kAgain);
         EXPECT_TRUE(RunJobEntries(
             job, plan, {.failed = [](const std::string& problem) { ADD_FAILURE() << problem; }}));
         return plan.front().path;

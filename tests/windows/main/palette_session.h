@@ -33,7 +33,7 @@ class PaletteSession : public testing::Test {
         OpenPreferenceFile();
         const std::string file = m_home.Folder().File("picture.tif");
         test::WriteTiff(file, test::TestPicture(600, 300, 3, 8));
-        SourceOpenImage(file, false);
+        BorrowImage(file);
         UpdateFrameSource();
         WritableDefaultFrameSettings() = {};
         InitFrameSettings(WritableDefaultFrameSettings(), FrameDefaults::kPreferences,

@@ -88,7 +88,7 @@ TEST_F(PaletteTest, SharpeningShowsAsFarAsTheFileIsNoLarger) {
     for (size_t i = 0; i < edge.samples.size(); ++i) edge.samples[i] = i / 3 % 600 < 300 ? 80 : 160;
     const std::string file = m_home.Folder().File("edge.tif");
     test::WriteTiff(file, edge);
-    ASSERT_TRUE(SourceOpenImage(file, false));
+    ASSERT_TRUE(BorrowImage(file));
     SetPreviewSize({600, 300});
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
     FreePixels();
@@ -385,8 +385,8 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     EXPECT_EQ(Text(kSetList), "Grey prints");
     const auto set = FindResourceByName(gPreferenceFile, kSettingsSetType, "Grey prints");
     FrameSettings fitted = CurrentFrame();
-    EXPECT_TRUE(
-        LoadSettingsSet(gPreferenceFile, set.value_or(0), fitted, false, {600, 300, 100, 100}));
+    EXPECT_TRUE(LoadSettingsSet(gPreferenceFile, set.value_or(0), fitted, GeometryFrom::kSet,
+                                {600, 300, 100, 100}));
     EXPECT_EQ(fitted.frameRect.width, 3 * CurrentFrame().frameRect.width);
     Choose(kTypeList, 1);
     EXPECT_EQ(Text(kSetList), "Save...");

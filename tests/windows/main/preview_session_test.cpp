@@ -79,7 +79,7 @@ class PreviewSession : public testing::TestWithParam<int> {
 
     void AddFrameAt(const RECT& shown) {
         FrameSettings frame = gDefaultFrameSettings;
-        PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, shown, true));
+        PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, shown));
         gFrameList.push_front(frame);
     }
 
@@ -106,7 +106,7 @@ class PreviewSession : public testing::TestWithParam<int> {
     std::vector<RECT> Frames() const {
         std::vector<RECT> shown;
         for (const FrameSettings& frame : gFrameList) {
-            shown.push_back(ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect, true));
+            shown.push_back(ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect));
         }
         return shown;
     }
@@ -194,7 +194,7 @@ TEST_P(PreviewSession, ResizedFramesKeepALockedOutputSizeAndThePixels) {
     for (const bool equalScales : {true, false}) {
         WritableGeneralSettings().internalLock = equalScales;
         FrameSettings& frame = CurrentFrame();
-        PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {100, 100, 250, 200}, true));
+        PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {100, 100, 250, 200}));
         frame.lockPixelDimension = 1;
         frame.inputResolution = 300;
         frame.scaleX = frame.scaleY = 100;
@@ -233,7 +233,7 @@ TEST_P(PreviewSession, FramesTurnWithTheMouse) {
     const FrameSettings& frame = CurrentFrame();
     const bool mirrored = orientation.mirrorX != orientation.mirrorY;
     EXPECT_NEAR(frame.fineRotation, (mirrored ? 1 : -1) * std::atan(7.0 / 73), 1e-6);
-    const RECT plain = ImageRectToPreviewRect(gFrameSource.preview, frame.unrotatedRect, true);
+    const RECT plain = ImageRectToPreviewRect(gFrameSource.preview, frame.unrotatedRect);
     EXPECT_EQ(plain, (RECT{100, 100, 250, 200}));
     SwapFrameSnapshot();
     EXPECT_EQ(CurrentFrame().fineRotation, 0);

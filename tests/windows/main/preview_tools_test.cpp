@@ -239,9 +239,9 @@ TEST_F(PreviewTools, CtrlClicksZoom) {
 
 TEST_F(PreviewTools, CursorsAnnounceWhatAClickDoes) {
     FrameSettings frame = CurrentFrame();
-    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}, true));
+    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}));
     FrameSettings other = frame;
-    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}, true));
+    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}));
     gFrameList = {frame, other};
     struct Case {
         POINT point;
@@ -274,9 +274,9 @@ TEST_F(PreviewTools, CursorsAnnounceWhatAClickDoes) {
 
 TEST_F(PreviewTools, QuickHandsPressWhatTheyPointedAt) {
     FrameSettings frame = CurrentFrame();
-    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}, true));
+    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}));
     FrameSettings other = frame;
-    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}, true));
+    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}));
     gFrameList = {frame, other};
     Hold({20, 20}, {});  // outside of all frames
     HandlePreviewMouseDown({220, 80});
@@ -285,9 +285,9 @@ TEST_F(PreviewTools, QuickHandsPressWhatTheyPointedAt) {
 
 TEST_F(PreviewTools, AltClickCopiesCorrections) {
     FrameSettings frame = CurrentFrame();
-    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}, true));
+    PlaceFrame(frame, PreviewRectToImageRect(gFrameSource.preview, {50, 50, 150, 150}));
     FrameSettings other = frame;
-    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}, true));
+    PlaceFrame(other, PreviewRectToImageRect(gFrameSource.preview, {200, 50, 250, 100}));
     frame.toneBlocks[1].gamma = 1.5;
     frame.dustSetCount = 2;
     gFrameList = {frame, other};

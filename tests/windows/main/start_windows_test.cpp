@@ -42,7 +42,7 @@ struct StartWindows : MainWindowTest {
     // A session whose product information is due.
     static void MakeReminderDue() {
         OpenPreferenceFile();
-        SetUpdateReminder(AddMonthsAndDays(Today(), -1, 0), 0, true, 1);
+        SetUpdateReminder(AddMonthsAndDays(Today(), -1, 0));
         gPreferenceFile.Close();
     }
 };

@@ -430,7 +430,7 @@ TEST_F(LayoutPrinting, MissingPicturesAreNamedFirst) {
 }
 
 TEST_F(LayoutPrinting, ContactSheetsNameEachPictureOnce) {
-    auto thumbnail = std::make_shared<PackedDib>(CreateDib(60, 40, 32, true));
+    auto thumbnail = std::make_shared<PackedDib>(CreateDib({40, 60}));
     FillDib(*thumbnail, RGB(200, 30, 30));
     std::vector<ContactPicture> pictures;
     for (int i = 0; i < 60; ++i)

@@ -52,7 +52,7 @@ class PictureSettingsTest : public testing::Test {
         }
         const std::string path = m_folder.File("a.dng");
         ASSERT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         SetPreviewSize({60, 40});
         CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {
             0, 0, gFrameSource.preview.imageWidth, gFrameSource.preview.imageHeight};
@@ -161,7 +161,7 @@ TEST_F(PictureSettingsTest, NavigatorLeadsWhereItIsClicked) {
     WritableFrameSource().preview.orientation = {false, false, true};
     SetPreviewSize({40, 60});
     ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
-    const DoublePoint wanted = PreviewPointToImage(gFrameSource.preview, {20, 18}, true);
+    const DoublePoint wanted = PreviewPointToImage(gFrameSource.preview, {20, 18});
     OpenPanel();
     const double width = gCurrentImage.width, height = gCurrentImage.height;
     ZoomPreviewTo({width * 0.4, height * 0.4, width * 0.2, height * 0.2}, ZoomMargin::kNone);

@@ -127,7 +127,7 @@ TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
         ZoomPreviewTo({left, height / 4, width / 2, height / 2}, ZoomMargin::kNone);
     };
     const auto whereIs = [&](POINT pixel) {
-        return ImagePointToPreview(geometry, {pixel.x * width / 300, pixel.y * height / 120}, true);
+        return ImagePointToPreview(geometry, {pixel.x * width / 300, pixel.y * height / 120});
     };
     showHalf(width / 2);
     showPictureSettings({});

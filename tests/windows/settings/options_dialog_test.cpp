@@ -131,7 +131,7 @@ class OptionsDialogTest : public testing::Test {
         }
         const std::string path = m_home.Folder().File("picture.tif");
         test::WriteTiff(path, picture);
-        ASSERT_TRUE(SourceOpenImage(path, true));
+        ASSERT_TRUE(SourceOpenImage(path));
         SetPreviewSize({60, 40});
         gFrameList.clear();
         InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);

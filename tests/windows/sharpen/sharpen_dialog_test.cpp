@@ -151,7 +151,7 @@ TEST(SharpenDialog, ShowsThePlaceThatWasClicked) {
             for (const POINT click : {POINT{200, 250}, POINT{2, 2}}) {
                 test::ClickItem(dialog, kPickPatch);
                 test::Click(PreviewItem(), click);
-                const DoublePoint wanted = PreviewPointToImage(GetPreviewGeometry(), click, true);
+                const DoublePoint wanted = PreviewPointToImage(GetPreviewGeometry(), click);
                 RECT client;
                 GetItemClientRect(dialog, kBefore, &client);
                 const POINT middle{client.right / 2, client.bottom / 2};

@@ -108,15 +108,13 @@ void CenterRectOn(RECT& rect, const RECT& bounds) {
     MoveRect(rect, to.x - from.x, to.y - from.y);
 }
 
-void FitRectInside(RECT& rect, const RECT& bounds, bool center) {
+void FitRectInside(RECT& rect, const RECT& bounds) {
     const double width = GetRectWidth(rect);
     const double height = GetRectHeight(rect);
-    if (width > 0 && height > 0) {
-        const double scale = std::min(GetRectWidth(bounds) / width, GetRectHeight(bounds) / height);
-        rect.right = rect.left + static_cast<int32_t>(width * scale);
-        rect.bottom = rect.top + static_cast<int32_t>(height * scale);
-    }
-    if (center) CenterRectOn(rect, bounds);
+    if (!(width > 0) || !(height > 0)) return;
+    const double scale = std::min(GetRectWidth(bounds) / width, GetRectHeight(bounds) / height);
+    rect.right = rect.left + static_cast<int32_t>(width * scale);
+    rect.bottom = rect.top + static_cast<int32_t>(height * scale);
 }
 
 bool SameOrientation(const DoubleRect& a, const DoubleRect& b) {

@@ -72,7 +72,7 @@ void ShiftRectInside(RECT& rect, const RECT& bounds);
 POINT GetRectCenter(const RECT& rect);
 void CenterRectOn(RECT& rect, const RECT& bounds);
 // Scales the rectangle, keeping its proportions, until it just fits.
-void FitRectInside(RECT& rect, const RECT& bounds, bool center);
+void FitRectInside(RECT& rect, const RECT& bounds);
 
 // Answer false when a coordinate is above 65535; its low 16 bits are stored all the same.
 bool PointToShortPoint(const POINT& point, ShortPoint& out);

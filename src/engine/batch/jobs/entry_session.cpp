@@ -147,10 +147,10 @@ std::optional<RawDevelopSettings> LoadDevelopment(const StoredDevelopment& store
 // have it.
 void DevelopNewFrame(FrameSettings& frame) {
     RemoveResourceRange(gSessionFile, kDevelopPresetType, 0, 0);  // from a copy of the store
-    LoadCameraDevelopPreset(true, nullptr);
+    LoadCameraDevelopPreset();
     if (frame.pictureSaturation == 0 && frame.luminanceSmoothing == 0 &&
         frame.colorNoiseReduction == 0)
-        LoadCameraDevelopPreset(false, &frame);
+        LoadCameraDevelopValues(frame);
 }
 
 }  // namespace

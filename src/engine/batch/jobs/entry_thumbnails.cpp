@@ -35,7 +35,7 @@ JobThumbnail Share(PackedDib dib) {
 PackedDib Turn(const PackedDib& picture, Orientation orientation) {
     int32_t width = GetDibWidth(picture), height = GetDibHeight(picture);
     if (orientation.swapAxes) std::swap(width, height);
-    PackedDib turned = CreateDib(height, width, 32, true);
+    PackedDib turned = CreateDib({width, height});
     if (turned) TransformImageRows<uint8_t>(GetDibRows(picture), GetDibRows(turned), orientation);
     return turned;
 }
@@ -44,7 +44,7 @@ PackedDib Turn(const PackedDib& picture, Orientation orientation) {
 PackedDib CopyPlainPixels() {
     const PreviewPicture& picture = CurrentPreviewPicture();
     if (picture.IsDeep()) return DuplicateDib(PreviewBase());
-    PackedDib pixels = CreateDib(picture.Height(), picture.Width(), 32, true);
+    PackedDib pixels = CreateDib({picture.Width(), picture.Height()});
     if (pixels) PackPreviewRows(picture.rows.As<uint8_t>(), GetDibRows(pixels));
     return pixels;
 }

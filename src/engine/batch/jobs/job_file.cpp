@@ -106,7 +106,7 @@ JobThumbnail ReadThumbnail(FieldReader& reader) {
         return nullptr;
     }
     const std::span<const uint8_t> pixels = reader.ReadBytes(static_cast<size_t>(bytes));
-    PackedDib dib = CreateDib(rect[3], rect[2], 32, true);
+    PackedDib dib = CreateDib({rect[2], rect[3]});
     if (pixels.empty() || !dib) return nullptr;
     std::ranges::copy(pixels, GetDibBits(dib));
     return std::make_shared<PackedDib>(std::move(dib));

@@ -146,14 +146,14 @@ EntryChoice ChooseAllEntries(const Job& job) {
     return all;
 }
 
-std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again) {
+std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {
     std::vector<PlannedFile> plan;
     TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
     const size_t end = chosen.empty() ? 0 : chosen.back() + 1;
     for (size_t place = 0; place < end; ++place) {
         const JobEntry& entry = job.entries[place];
-        const bool isPlanned =
-            std::ranges::binary_search(chosen, place) && (again || IsToBeWritten(entry));
+        const bool isPlanned = std::ranges::binary_search(chosen, place) &&
+                               (written == Written::kAgain || IsToBeWritten(entry));
         // Of namesakes, each keeps its name in whichever run it is written.
         if (!isPlanned && !entry.Frame().hasOwnName) continue;
         // Numbers that begin anew would name what a later run writes as the files of the first one.
@@ -205,12 +205,13 @@ std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, co
                                      const std::vector<PlannedFile>& plan) {
     EntryChoice others = EntriesOf(plan);
     std::erase_if(others, [&](size_t entry) { return Contains(changed, job.entries[entry].path); });
-    return PlanJob(job, others, true);
+    return PlanJob(job, others, Written::kAgain);
 }
 
 std::string PreviewJobFileName(const Job& job) {
     // Frames with names of their own don't use the job's.
-    if (!job.entries.empty()) return ExtractPathFileName(PlanJob(job, {0}, true).front().path);
+    if (!job.entries.empty())
+        return ExtractPathFileName(PlanJob(job, {0}, Written::kAgain).front().path);
     return ExtractPathFileName(
         MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
                            {.writer = GetOutputTypeInfo(job.output.type).writer, .index = 1},

@@ -28,8 +28,11 @@ EntryChoice ChooseAllEntries(const Job& job);
 
 // Also what has failed: once there is room on the disk again, people start the job anew.
 inline bool IsToBeWritten(const JobEntry& entry) { return entry.Status() != JobStatus::kDone; }
-// The files of the chosen entries that are still to be written, or with `again` of all chosen ones.
-std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, bool again = false);
+// What becomes of entries whose files are there already.
+enum class Written { kLeft, kAgain };
+// The files that a run of the chosen entries writes.
+std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen,
+                                 Written written = Written::kLeft);
 EntryChoice EntriesOf(const std::vector<PlannedFile>& plan);
 // What the first file is called, for people who choose an output.
 std::string PreviewJobFileName(const Job& job);

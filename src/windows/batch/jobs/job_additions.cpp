@@ -94,7 +94,8 @@ FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& 
     FrameSettings frame = options.frame;
     const ImageInfo& info = image.info.info;
     const FramedPicture picture = DescribeFramedPicture(image);
-    if (options.set != 0) LoadSettingsSet(gPreferenceFile, options.set, frame, false, picture);
+    if (options.set != 0)
+        LoadSettingsSet(gPreferenceFile, options.set, frame, GeometryFrom::kSet, picture);
     frame.frameRect = frame.unrotatedRect =
         frame.rotationBaseRect = {0, 0, image.width, image.height};
     frame.fineRotation = 0;

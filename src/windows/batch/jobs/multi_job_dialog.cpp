@@ -153,8 +153,10 @@ class MultiJobDialog : public DialogPanelBase {
         std::vector<OpenedJob> jobs;
         for (const std::string& name : names) {
             if (!Open(name)) return {};
-            jobs.push_back({*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob),
-                                           IsItemChecked(m_window, kResetsStatus))});
+            jobs.push_back(
+                {*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob),
+                                IsItemChecked(m_window, kResetsStatus) ? Written::kAgain
+                                                                       : Written::kLeft)});
         }
         return jobs;
     }
@@ -194,7 +196,7 @@ class MultiJobDialog : public DialogPanelBase {
         ShowJob(planned.job);
         // In albums, what an earlier job has written keeps its name.
         const std::vector<PlannedFile> plan =
-            sharesFiles ? PlanJob(*gJob, EntriesOf(planned.plan), true) : planned.plan;
+            sharesFiles ? PlanJob(*gJob, EntriesOf(planned.plan), Written::kAgain) : planned.plan;
         for (const PlannedFile& file : plan)
             gJob->entries[file.entry].settings.status = JobStatus::kWaiting;
         // What became of the entries isn't worth the changes that another run has saved.

@@ -43,7 +43,7 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         FillComboWithStoredNames(m_window, kSettings, {.leading = 1},
                                  {.store = gPreferenceFile, .type = kSettingsSetType});
         ComboSelect(m_window, kSettings, 1);
-        FillMotivePresetCombo(m_window, kMotive, false);
+        FillMotivePresetCombo(m_window, kMotive);
         ComboSelect(m_window, kMotive, 1);
         m_options.isNegative = gGeneralSettings.internalNegative;
         SetItemCheck(m_window, kFindsFrame, m_options.findsFrame);
@@ -66,8 +66,8 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         // The settings are fitted to each file when it is added.
         const FramedPicture picture =
             m_kind == AddedKind::kFrames ? DescribeFramedPicture() : FramedPicture{};
-        const bool hasSet =
-            id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame, false, picture);
+        const bool hasSet = id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame,
+                                                       GeometryFrom::kSet, picture);
         m_options.set = hasSet ? id : 0;
         // The defaults have no resolution of their own.
         if (!hasSet) SetItemCheck(m_window, kKeepsResolution, true);

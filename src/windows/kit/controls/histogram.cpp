@@ -145,7 +145,7 @@ class HistogramPlot {
 
     void CopyTo(HDC dc, const RECT& place) const {
         SetStretchBltMode(dc, HALFTONE);
-        StretchBitmapToDC(m_bitmap, {0, 0, kLevels, m_height}, dc, place, false);
+        StretchBitmapToDC(m_bitmap, {0, 0, kLevels, m_height}, dc, place);
     }
 
  private:
@@ -189,7 +189,7 @@ class HistogramMarks {
             text = {x - reach, top + gap, x - space, bottom};
             format = DT_RIGHT;
         }
-        DrawTextTransparent(m_item, std::to_string(value), text, format | DT_TOP, nullptr, m_dc);
+        DrawTextTransparent(m_item, std::to_string(value), text, format | DT_TOP, m_dc);
     }
 
     RECT PlaceOfMark(const Layer& band, int column) const {

@@ -25,23 +25,6 @@ PackedDib ShownPart(const PackedDib& dib, const RECT& rect, Orientation orientat
     return turned;
 }
 
-// Rectangles count from the top of the picture here, also for bitmaps that begin with the last row.
-void DrawPart(HDC dc, const PackedDib& dib, const RECT& rect, POINT place) {
-    SetDIBitsToDevice(dc, place.x, place.y, GetRectWidth(rect), GetRectHeight(rect), rect.left,
-                      rect.top, &dib.Header(), GetDibBits(dib));
-}
-
-void DrawPlaced(HDC dc, const PackedDib& dib, const RECT& rect, const RECT& client, bool orient) {
-    if (!orient) return DrawPart(dc, dib, rect, {rect.left, rect.top});
-    const Orientation orientation = CurrentOrientation();
-    RECT bounds = client;
-    if (orientation.swapAxes) SwapRectSize(bounds);
-    RECT place = rect;
-    MirrorRectInBounds(place, bounds, orientation);
-    const PackedDib turned = ShownPart(dib, rect, orientation);
-    if (turned) DrawPart(dc, turned, GetDibRect(turned), {place.left, place.top});
-}
-
 }  // namespace
 
 RECT FitPictureInRect(SIZE picture, const RECT& rect) {
@@ -55,46 +38,35 @@ RECT FitPictureInRect(SIZE picture, const RECT& rect) {
     return place;
 }
 
-void DrawDib(const PackedDib& dib, HWND window, int item, bool orient, int firstRow, int rowCount,
-             HDC dc) {
-    if (!dib) return;
-    const int end = rowCount == 0 ? GetDibHeight(dib) : firstRow + rowCount;
-    const RECT rect = CutToDib({0, firstRow, GetDibWidth(dib), end}, dib);
-    RECT client;
-    if (IsRectEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
-    DrawPlaced(DrawingContext(ItemOrWindow(window, item), dc), dib, rect, client, orient);
+void DrawDib(const PackedDib& dib, HWND window, int item) {
+    DrawDibRect(dib, window, item, GetDibRect(dib));
 }
 
-void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& wanted, bool orient,
-                 const Region* clip) {
-    if (!dib) return;
+void DrawDibRect(const PackedDib& dib, HWND window, int item, const RECT& wanted) {
     const RECT rect = CutToDib(wanted, dib);
     RECT client;
     if (IsRectEmpty(rect) || !GetItemClientRect(window, item, &client)) return;
-    const DrawingContext dc(ItemOrWindow(window, item));
-    if (clip) SelectClipRgn(dc, clip);
-    DrawPlaced(dc, dib, rect, client, orient);
+    const Orientation orientation = CurrentOrientation();
+    if (orientation.swapAxes) SwapRectSize(client);
+    RECT place = rect;
+    MirrorRectInBounds(place, client, orientation);
+    const PackedDib turned = ShownPart(dib, rect, orientation);
+    if (!turned) return;
+    SetDIBitsToDevice(DrawingContext(ItemOrWindow(window, item)), place.left, place.top,
+                      GetDibWidth(turned), GetDibHeight(turned), 0, 0, &turned.Header(),
+                      GetDibBits(turned));
 }
 
-void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& wanted, bool orient,
-                      bool framed) {
-    if (!dib) return;
+void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& wanted) {
     const RECT source = CutToDib(wanted, dib);
     RECT client;
     if (IsRectEmpty(source) || !GetItemClientRect(window, item, &client) || IsRectEmpty(client))
         return;
-    const DrawingContext dc(ItemOrWindow(window, item));
-    SetStretchBltMode(dc, HALFTONE);
-    if (!orient) {
-        StretchDIBits(dc, client, source, &dib.Header(), GetDibBits(dib));
-        return;
-    }
     const PackedDib turned = ShownPart(dib, source, CurrentOrientation());
     if (!turned) return;
-    const RECT place = FitPictureInRect({GetDibWidth(turned), GetDibHeight(turned)}, client);
+    const DrawingContext dc(ItemOrWindow(window, item));
     FillRect(dc, client, GetSysColorBrush(COLOR_BTNFACE));
-    StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
-    if (framed) FrameRect(dc, place, GetStockBrush(BLACK_BRUSH));
+    DrawOrientedDib(dc, turned, GetDibRect(turned), client, {});
 }
 
 void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
@@ -113,7 +85,7 @@ void DrawWorkingDib(HDC dc, const PackedDib& dib, const RECT& target) {
 }
 
 void DrawColorSwatch(HWND window, int item, const RECT& rect, COLORREF color) {
-    FillItemRect(window, item, &rect, ToDisplayColor(color));
+    FillItemRect(window, item, rect, ToDisplayColor(color));
 }
 
 }  // namespace qm

@@ -40,7 +40,7 @@ void CopyBitmapRect(HBITMAP source, POINT sourcePoint, HBITMAP destination, cons
 // A top-down copy of the pixels, 24 or 32 bits each; empty when it can't be made.
 PackedDib ReadBitmapBits(HBITMAP bitmap, int bitsPerPixel) {
     const SIZE size = GetBitmapSize(bitmap);
-    PackedDib dib = CreateDib(size.cy, size.cx, bitsPerPixel, true);
+    PackedDib dib = CreateDib(size, bitsPerPixel);
     if (!dib) return dib;
     const auto bytes = static_cast<size_t>(GetDibRowBytes(dib)) * static_cast<size_t>(size.cy);
     return GetDIBits(bitmap, dib.Header(), {GetDibBits(dib), bytes}) ? std::move(dib) : PackedDib();
@@ -94,9 +94,12 @@ void DrawInvertedRect(HWND window, int item, const RECT& rect, HDC given) {
     SetROP2(dc, mode);
 }
 
-void FillItemRect(HWND window, int item, const RECT* rect, COLORREF color, HDC given) {
-    const HWND target = ItemOrWindow(window, item);
-    FillRect(DrawingContext(target, given), rect ? *rect : ClientRect(target), SolidBrush(color));
+void FillItem(HWND window, int item, COLORREF color, HDC given) {
+    FillItemRect(window, item, ClientRect(ItemOrWindow(window, item)), color, given);
+}
+
+void FillItemRect(HWND window, int item, const RECT& rect, COLORREF color, HDC given) {
+    FillRect(DrawingContext(ItemOrWindow(window, item), given), rect, SolidBrush(color));
 }
 
 HFONT CreateItemFont(HWND window, int item, const ItemFont& wanted) {
@@ -114,13 +117,11 @@ HFONT CreateItemFont(HWND window, int item, const ItemFont& wanted) {
     return created;
 }
 
-void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format, HFONT font,
+void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format,
                          HDC given) {
     const DrawingContext dc(window, given);
     const int mode = SetBkMode(dc, TRANSPARENT);
-    const HFONT old = font ? SelectObject(dc, font) : HFONT();
     DrawText(dc, text, &rect, format | DT_SINGLELINE | DT_NOCLIP);
-    if (font) SelectObject(dc, old);
     SetBkMode(dc, mode);
 }
 
@@ -128,11 +129,11 @@ void DrawHint(HWND window, int item, std::string_view text) {
     constexpr int kInset = 5;
     const HWND picture = ItemOrWindow(window, item);
     const DrawingContext dc(picture);
-    FillItemRect(picture, 0, nullptr, GetSysColor(COLOR_WINDOW), dc);
+    FillItem(picture, 0, GetSysColor(COLOR_WINDOW), dc);
     SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
     RECT area = ClientRect(picture);
     ShrinkRect(area, kInset, kInset);
-    DrawTextTransparent(picture, text, area, DT_CENTER | DT_WORDBREAK, nullptr, dc);
+    DrawTextTransparent(picture, text, area, DT_CENTER | DT_WORDBREAK, dc);
 }
 
 std::string CompactPathForItem(HWND window, int item, std::string_view text, bool atEnd) {
@@ -188,8 +189,7 @@ void DrawStretchedBitmapResource(HWND window, int item, int bitmapId) {
     const HBITMAP bitmap = LoadBitmap(bitmapId);
     if (!bitmap || !IsWindowVisible(target)) return;
     const SIZE size = GetBitmapSize(bitmap);
-    StretchBitmapToDC(bitmap, {0, 0, size.cx, size.cy}, DrawingContext(target), ClientRect(target),
-                      false);
+    StretchBitmapToDC(bitmap, {0, 0, size.cx, size.cy}, DrawingContext(target), ClientRect(target));
     ValidateRect(target);
 }
 
@@ -208,15 +208,10 @@ void AlphaBlendBitmap(HDC dc, HBITMAP bitmap, POINT place, uint8_t alpha, uint32
     DeleteObject(blended);
 }
 
-void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target, bool fast) {
-    const int mode = SetStretchBltMode(dc, fast ? COLORONCOLOR : HALFTONE);
+void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target) {
+    const int mode = SetStretchBltMode(dc, HALFTONE);
     StretchBlt(dc, target, BitmapContext(bitmap), source);
     SetStretchBltMode(dc, mode);
-}
-
-void StretchBitmap(HBITMAP source, const RECT& sourceRect, HBITMAP destination,
-                   const RECT& destinationRect, bool fast) {
-    StretchBitmapToDC(source, sourceRect, BitmapContext(destination), destinationRect, fast);
 }
 
 void CopyBitmap(HBITMAP source, HBITMAP destination) {

@@ -75,8 +75,8 @@ void FrameItemRect(HWND window, int item, const RECT& rect);  // black, one pixe
 void DrawSunkenRect(HWND window, int item, const RECT& rect);
 // Inverts an outline; drawn twice, the picture is as before.
 void DrawInvertedRect(HWND window, int item, const RECT& rect, HDC dc = nullptr);
-// Null: the whole item.
-void FillItemRect(HWND window, int item, const RECT* rect, COLORREF color, HDC dc = nullptr);
+void FillItem(HWND window, int item, COLORREF color, HDC dc = nullptr);
+void FillItemRect(HWND window, int item, const RECT& rect, COLORREF color, HDC dc = nullptr);
 
 // --- Texts ----------------------------------------------------------------------------------
 
@@ -90,7 +90,7 @@ struct ItemFont {
 HFONT CreateItemFont(HWND window, int item, const ItemFont& font);
 // One line; `format` has DT_ flags for its place in the rectangle.
 void DrawTextTransparent(HWND window, std::string_view text, RECT rect, unsigned format,
-                         HFONT font = nullptr, HDC dc = nullptr);
+                         HDC dc = nullptr);
 // Fills a picture that isn't there yet with a text that says how to get it.
 void DrawHint(HWND window, int item, std::string_view text);
 // The text shortened to the item's width, in the middle of a path or, with `atEnd`, at its end.
@@ -113,9 +113,7 @@ void DrawStretchedBitmapResource(HWND window, int item, int bitmapId);
 // Draws the bitmap half transparent; pixels of the colour `key` (0x00RRGGBB) stay out.
 void AlphaBlendBitmap(HDC dc, HBITMAP bitmap, POINT place, uint8_t alpha, uint32_t key);
 
-void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target, bool fast);
-void StretchBitmap(HBITMAP source, const RECT& sourceRect, HBITMAP destination,
-                   const RECT& destinationRect, bool fast);
+void StretchBitmapToDC(HBITMAP bitmap, const RECT& source, HDC dc, const RECT& target);
 void CopyBitmap(HBITMAP source, HBITMAP destination);
 // Null: the colour of menus.
 void FillBitmapRect(HBITMAP bitmap, const RECT& rect, HBRUSH brush = nullptr);

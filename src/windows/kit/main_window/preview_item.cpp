@@ -29,7 +29,7 @@ bool IsOnPreview(POINT point) {
 }
 
 RECT ShownImageRect(const PreviewGeometry& preview) {
-    return ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight}, true);
+    return ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight});
 }
 
 namespace {

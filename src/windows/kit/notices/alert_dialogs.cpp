@@ -256,8 +256,8 @@ SaveAnswer AskToSave(HWND owner, int captionId, const std::string& text) {
            : answer == IDNO ? SaveAnswer::kThrowAway
                             : SaveAnswer::kCancel;
 }
-int ShowAlert(HWND owner, int captionId, int textId, bool yesNo) {
-    return ShowAlert(captionId, textId, yesNo, OwnerNumber(owner));
+int ShowAlert(HWND owner, int captionId, int textId, AlertButtons buttons) {
+    return ShowAlert(captionId, textId, buttons, OwnerNumber(owner));
 }
 int RunCustomAlert(HWND owner, AlertIcon icon, const std::string& text,
                    const std::string& secondText, AlertButtons buttons) {

@@ -15,7 +15,7 @@ void ShowError(HWND owner, int textId);
 void ShowWarning(HWND owner, int textId);
 bool Confirm(HWND owner, int textId);
 bool Confirm(HWND owner, const std::string& text);
-int ShowAlert(HWND owner, int captionId, int textId, bool yesNo = false);
+int ShowAlert(HWND owner, int captionId, int textId, AlertButtons buttons);
 int RunCustomAlert(HWND owner, AlertIcon icon, const std::string& text,
                    const std::string& secondText, AlertButtons buttons);
 

@@ -75,9 +75,9 @@ class ProgressWindow : public DialogPanelBase {
         RECT area;
         GetItemClientRect(m_window, kPicture, &area);
         const DrawingContext dc(GetDlgItem(m_window, kPicture));
-        FillItemRect(m_window, kPicture, nullptr, GetSysColor(COLOR_BTNFACE), dc);
+        FillItem(m_window, kPicture, GetSysColor(COLOR_BTNFACE), dc);
         if (!hasImage) return;
-        const PackedDib picture = CreateDib(height, width, 32, true);
+        const PackedDib picture = CreateDib({width, height});
         if (!picture) return;
         std::memcpy(GetDibBits(picture), pixels, sizeof(*pixels) * width * height);
         DrawWorkingDib(dc, picture, area);

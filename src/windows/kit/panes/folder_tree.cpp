@@ -49,16 +49,20 @@ void FolderTreeView::SetRootPath(const std::string& path) {
     FillCombo();
 }
 
-void FolderTreeView::SetCurrentFolderPath(const std::string& path, bool notify) {
+void FolderTreeView::SetCurrentFolderPath(const std::string& path) {
     m_current = ExistingFolder(path);
     FillCombo();
-    if (notify && m_callbacks.folderChanged) m_callbacks.folderChanged(m_current);
+}
+
+void FolderTreeView::ChooseFolderPath(const std::string& path) {
+    SetCurrentFolderPath(path);
+    if (m_callbacks.folderChanged) m_callbacks.folderChanged(m_current);
 }
 
 bool FolderTreeView::OpenFolder(const std::string& path) {
     if (path == m_root) return false;
     SetRootPath(path);
-    if (m_current != m_root) SetCurrentFolderPath(m_root, true);
+    if (m_current != m_root) ChooseFolderPath(m_root);
     Rebuild();
     return true;
 }
@@ -66,14 +70,15 @@ bool FolderTreeView::OpenFolder(const std::string& path) {
 void FolderTreeView::Rebuild() {
     m_rows.Rebuild(m_root);
     m_anchor = -1;
-    RowsChanged(true);
+    m_scroll.position = 0;
+    RowsChanged();
     if (m_selectsCurrent) SelectCurrentFolderNode();
 }
 
 void FolderTreeView::Reload() {
     m_rows.Reload(m_root);
     m_anchor = -1;
-    RowsChanged(false);
+    RowsChanged();
 }
 
 void FolderTreeView::RefreshFolderOf(const std::string& path) {
@@ -96,7 +101,7 @@ void FolderTreeView::ToggleExpand(int row) {
         m_rows.Expand(row);
     }
     m_anchor = -1;
-    RowsChanged(false);
+    RowsChanged();
 }
 
 void FolderTreeView::SelectCurrentFolderNode() {
@@ -148,7 +153,7 @@ void FolderTreeView::RemoveNodeByPath(const std::string& path) {
     if (row < 0) return;
     m_rows.Remove(row);
     m_anchor = -1;
-    RowsChanged(false);
+    RowsChanged();
 }
 
 // --- Combo box ------------------------------------------------------------------------------

@@ -85,7 +85,8 @@ class FolderTreeView {
     // folders alone has nothing to show then.
     void SetRootPath(const std::string& path);
     const std::string& GetRootPath() const { return m_root; }
-    void SetCurrentFolderPath(const std::string& path, bool notify);
+    void SetCurrentFolderPath(const std::string& path);
+    void ChooseFolderPath(const std::string& path);  // the same, and tells `folderChanged`
     const std::string& GetCurrentFolderPath() const { return m_current; }
     // Shows the root's content anew, with the current folder's row at the top.
     virtual void Rebuild();
@@ -176,7 +177,7 @@ class FolderTreeView {
     bool MoveSelection(bool down, bool shift);
     void KeepVisible(int row);
     void ScrollTo(int position);
-    void RowsChanged(bool reset);
+    void RowsChanged();
 
     bool OpenFolder(const std::string& path);
     void OnComboCommand(int command);

@@ -166,8 +166,7 @@ HBITMAP FolderTreeView::MakeDragImage(const std::vector<int>& rows, POINT& hotSp
 
 // --- Scrolling ------------------------------------------------------------------------------
 
-void FolderTreeView::RowsChanged(bool reset) {
-    if (reset) m_scroll.position = 0;
+void FolderTreeView::RowsChanged() {
     HideLabelTip();
     OnSize();
 }

@@ -70,7 +70,7 @@ bool FolderTreeView::RenameFolder(int row, const std::string& name) {
     if (result != MoveResult::Done) return false;
     if (m_callbacks.folderRenamed) m_callbacks.folderRenamed(node.path, path);
     m_rows.ChangePath(node.path, path);
-    SetCurrentFolderPath(node.IsLink() ? node.target : path, false);
+    SetCurrentFolderPath(node.IsLink() ? node.target : path);
     Reload();
     return true;
 }
@@ -94,11 +94,11 @@ std::optional<std::string> FolderTreeView::RemoveFolder(const std::string& path,
     std::string neighbour;
     if (next >= 0) {
         neighbour = m_rows[next].FolderPath();
-        SetCurrentFolderPath(neighbour, false);
+        SetCurrentFolderPath(neighbour);
         m_rows.SelectOnly(next);
     }
     m_anchor = next;
-    RowsChanged(false);
+    RowsChanged();
     return neighbour;
 }
 

@@ -74,7 +74,7 @@ void FolderTreeView::SelectNode(int row) {
     SelectByMouse(row, shift, ctrl);
     m_anchor = row;
     Invalidate();
-    if (node.kind != FolderNodeKind::kFile) SetCurrentFolderPath(node.FolderPath(), true);
+    if (node.kind != FolderNodeKind::kFile) ChooseFolderPath(node.FolderPath());
     if ((!m_choosesOne && StartDrag()) || shift || ctrl) return;
     // The owner may have changed the rows meanwhile.
     if (!m_rows.IsRow(row) || m_rows[row].path != node.path) row = m_rows.FindPath(node.path);

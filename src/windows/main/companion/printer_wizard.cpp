@@ -53,7 +53,7 @@ bool IsPrinterWizardOpen() { return IsWindow(gWizard); }
 void ReadChart() {
     LeaveZoomIfZoomed();
     DeletePreviewFiles();
-    ReadPreview(true);
+    ReadPreviewFromFile();
     if (HasPreview() && FindPrintedChart()) ShowChangedFrames();
     TellWizardChartRead();
 }

@@ -62,9 +62,9 @@ void ShowStartOffers() {
         const Date today = Today();
         if (IsUpdateReminderDue(today)) {
             ProductInfoDialog(GetMainWindow(), true).Run();
-            SetUpdateReminder(today, 0, true, 1);
+            SetUpdateReminder(today);
         }
-        ShowWelcomeOnce(false);
+        ShowWelcomeOnce();
         UpdateOwnWindows();
     }
     ShowFirstMovie();

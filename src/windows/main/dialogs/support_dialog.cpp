@@ -88,7 +88,7 @@ class SupportDialog : public DialogPanelBase {
         log.WriteSupportLog(GetHostSignature(), true);
         log.WriteSettings(StoredFrames());
         const bool isWritten = log.IsOpen();
-        log.CloseSupportLog(true);
+        log.CloseSupportLog();
         return isWritten;
     }
 };

@@ -68,14 +68,15 @@ class ControlPalette : public DialogPanelBase, private SessionView {
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     void OnSizingEnded() override;
 
-    void SessionChanged() override { Refresh(false); }
-    void ImageChanged() override { Refresh(true); }
-    void SettingsChanged() override { Refresh(true); }
+    void SessionChanged() override { Refresh(); }
+    void ImageChanged() override { RefreshAll(); }
+    void SettingsChanged() override { RefreshAll(); }
     void PreviewChanged(const RECT&) override { m_hasNewColors = true; }
 
     void ShowModes();
     void ChooseMode();
-    void Refresh(bool withLists);
+    void Refresh();
+    void RefreshAll();
     void RefreshTools();
 
     PaletteTabs m_tabs;
@@ -102,7 +103,7 @@ bool ControlPalette::OnInitDialog() {
 
     ShowModes();
     if (!m_tabs.Open(m_window)) return false;
-    Refresh(false);
+    Refresh();
     ShowWindowTitles();
     SetTimer(m_window, kFollowTimer, kFollowInterval);
     return true;
@@ -144,11 +145,16 @@ void ControlPalette::ChooseMode() {
 
 // --- Following the session ------------------------------------------------------------------
 
-void ControlPalette::Refresh(bool withLists) {
-    m_tabs.Refresh(withLists);
+void ControlPalette::Refresh() {
+    m_tabs.Refresh();
     RefreshTools();
     ShowProcessPicture(m_window);
-    if (withLists) ShowWindowTitles();
+}
+
+void ControlPalette::RefreshAll() {
+    m_tabs.FillLists();
+    Refresh();
+    ShowWindowTitles();
 }
 
 void ControlPalette::RefreshTools() {
@@ -283,7 +289,7 @@ void ToggleDensitometerWindow() {
 }
 
 void UpdateDensitometer() {
-    if (Densitometer()) Densitometer()->Measure(true);
+    if (Densitometer()) Densitometer()->Measure();
 }
 
 void ShowDensitometerAt(POINT shown) {

@@ -77,10 +77,10 @@ void DensitometerPage::OnInitDone() {
                                                   : std::string();
     });
     PalettePanel::OnInitDone();
-    Refresh(true);
+    Refresh();
 }
 
-void DensitometerPage::Refresh(bool) {
+void DensitometerPage::Refresh() {
     const FrameSettings& frame = CurrentFrame();
     constexpr int kRotations = 307, kMirroredH = 311, kMirroredV = 313, kLoupe = 315, kFrame = 316;
     const auto picture = [&](int item, int bitmap) {
@@ -96,7 +96,7 @@ void DensitometerPage::Refresh(bool) {
     LayoutReadouts();
     ShowInkPreview();
     DrawView();
-    Measure(true);
+    Measure();
 }
 
 void DensitometerPage::LayoutReadouts() {
@@ -171,12 +171,12 @@ void DensitometerPage::ShowReadings() {
 
 void DensitometerPage::DrawView() {
     if (!gGeneralSettings.internalShowRotate) {
-        if (!m_point) FillItemRect(m_window, kView, nullptr, GetSysColor(COLOR_BTNFACE));
+        if (!m_point) FillItem(m_window, kView, GetSysColor(COLOR_BTNFACE));
         return DrawLoupe();
     }
     RECT view;
     if (!GetItemClientRect(m_window, kView, &view)) return;
-    PackedDib shown = CreateDib(GetRectHeight(view), GetRectWidth(view), 32, true);
+    PackedDib shown = CreateDib({GetRectWidth(view), GetRectHeight(view)});
     PackedDib frame = MakeFrameThumbnail(PreviewDisplay(), GetPreviewGeometry(), CurrentFrame(),
                                          {view.right, view.bottom});
     if (!shown) return;
@@ -185,9 +185,9 @@ void DensitometerPage::DrawView() {
         ConvertToDisplayColors(GetDibRows(frame));
         RECT middle = GetDibRect(frame);
         CenterRectOn(middle, view);
-        StretchBitmap(frame, GetDibRect(frame), shown, middle, true);
+        StretchBitmap(frame, GetDibRect(frame), shown, middle, Scaling::kNearest);
     }
-    DrawDib(shown, m_window, kView, false);
+    DrawOrientedDib(DrawingContext(GetDlgItem(m_window, kView)), shown, view, view, {});
 }
 
 // The pixels around the measured one, which is marked; at the edge of the picture the mark moves.
@@ -202,7 +202,7 @@ void DensitometerPage::DrawLoupe() {
     const int height = std::min(GetRectHeight(view) / kMagnification, GetDibHeight(picture));
     const int left = std::clamp(point.x - width / 2, 0, GetDibWidth(picture) - width);
     const int top = std::clamp(point.y - height / 2, 0, GetDibHeight(picture) - height);
-    StretchDibToItem(picture, m_window, kView, {left, top, left + width, top + height}, true);
+    StretchDibToItem(picture, m_window, kView, {left, top, left + width, top + height});
 
     POINT mark{point.x - left, point.y - top};
     MirrorPointInBounds(mark, {0, 0, width, height}, gFrameSource.preview.orientation);
@@ -237,13 +237,13 @@ bool DensitometerPage::OnCommand(int control, int notification) {
             return true;
         case kViewKind:
             WritableGeneralSettings().internalShowRotate = !gGeneralSettings.internalShowRotate;
-            Refresh(false);
+            Refresh();
             return true;
         case kInkPreview: {
             PreviewColors colors = GetPreviewColors();
             colors.simulatesOutput = !colors.simulatesOutput;
             SetPreviewColors(colors);
-            Refresh(false);
+            Refresh();
             ShowWindowTitles();
             return true;
         }
@@ -266,7 +266,7 @@ bool DensitometerPage::ToggleChannel(int label, bool showsAll) {
     const auto channel = static_cast<int>(row - kRows.begin());
     *shown = showsAll || label == kTotal ? all : ToggleShownChannel(*shown, all, channel);
     SetPreviewColors(colors);
-    Refresh(false);
+    Refresh();
     ShowWindowTitles();
     return true;
 }

@@ -15,12 +15,12 @@ class DensitometerPage : public PalettePanel {
  public:
     explicit DensitometerPage(HWND owner)
         : PalettePanel(owner, dialogs::densitometer_page::kDialog) {}
-    void Refresh(bool withLists) override;
+    void Refresh() override;
     // Measures under the mouse when it has moved or `hasNewColors`.
-    void Measure(bool hasNewColors);
+    void Measure(bool hasNewColors = true);
     void MeasureAt(POINT shown) {
         m_point = shown;
-        Measure(true);
+        Measure();
     }
     // The colour models. False when the mouse isn't over the readings.
     bool ShowModelMenu();
@@ -28,7 +28,7 @@ class DensitometerPage : public PalettePanel {
  private:
     void OnInitDone() override;
     bool OnCommand(int control, int notification) override;
-    void OnShown() override { Refresh(false); }
+    void OnShown() override { Refresh(); }
     std::optional<COLORREF> TextColor(int text) override;
 
     void LayoutReadouts();

@@ -92,11 +92,10 @@ std::vector<int32_t> SliderSteps() {
 void FramePage::OnInitDone() {
     PalettePanel::OnInitDone();
     GuardFileNameEdit(GetDlgItem(m_window, kName));
-    Refresh(true);
+    RefreshAll();
 }
 
-void FramePage::Refresh(bool withLists) {
-    if (withLists) FillLists();
+void FramePage::Refresh() {
     ShowLists();
     ShowUnits();
     ShowLocks();
@@ -107,7 +106,7 @@ void FramePage::Refresh(bool withLists) {
 bool FramePage::OnCommand(int control, int notification) {
     if (MainBusyState() != MainBusy::kIdle) {
         // What was chosen isn't so.
-        if (notification == CBN_SELCHANGE) Refresh(false);
+        if (notification == CBN_SELCHANGE) Refresh();
         return true;
     }
     if (HandleField(control, notification)) return true;
@@ -277,14 +276,15 @@ void FramePage::ChooseSettingsSet() {
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
         SaveFrameSnapshot();
-        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), true, DescribeFramedPicture())) {
+        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), GeometryFrom::kFrame,
+                            DescribeFramedPicture())) {
             ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile != 0);
             SelectTonesOfCurrentFrame();
             ShowChangedFrames();
         }
         return;
     }
-    Refresh(true);
+    RefreshAll();
 }
 
 void FramePage::SaveNewSettingsSet() {

@@ -14,7 +14,8 @@ namespace qm {
 class FramePage : public PalettePanel {
  public:
     explicit FramePage(HWND palette) : PalettePanel(palette, dialogs::frame_page::kDialog) {}
-    void Refresh(bool withLists) override;
+    void Refresh() override;
+    void FillLists() override;
     // False when no typed value waited for its correction.
     bool FinishTyping() override;
     // For `ShowOtherResolution` of the palette.
@@ -32,7 +33,6 @@ class FramePage : public PalettePanel {
     bool OnTimer(uintptr_t id) override;
 
     // --- Lists
-    void FillLists();
     void ShowLists();
     void ShowImageTypes();
     void ShowFilters();

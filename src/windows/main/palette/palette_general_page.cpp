@@ -88,12 +88,13 @@ void GeneralPage::OnInitDone() {
 
     for (const int combo : {kOriginalList, kProcessList}) FitComboDroppedWidth(m_window, combo);
     m_softProof.emplace(m_window, kSoftProofPicture, false);
-    Refresh(true);
+    RefreshAll();
 }
 
-void GeneralPage::Refresh(bool withLists) {
+void GeneralPage::FillLists() { FillFrameSetList(m_window); }
+
+void GeneralPage::Refresh() {
     if (m_softProof) m_softProof->UpdateImage();
-    if (withLists) FillFrameSetList(m_window);
     MatchFrameSet(m_window);
     ComboSelect(m_window, kOriginalList, gOriginalKind.transparent ? kTransparent : kReflective);
     ComboSelectByItemData(m_window, kProcessList, CurrentProcessMode());
@@ -125,7 +126,7 @@ void GeneralPage::ShowFilm() {
 bool GeneralPage::OnCommand(int control, int notification) {
     if (MainBusyState() != MainBusy::kIdle) {
         // What was chosen isn't so.
-        if (notification == CBN_SELCHANGE) Refresh(false);
+        if (notification == CBN_SELCHANGE) Refresh();
         return true;
     }
     if (control == kSoftProofPicture || control == kSoftProofCommand)
@@ -162,9 +163,9 @@ void GeneralPage::ChooseOriginal() {
         OpenFixedPipetteDialog();
         if (!next.transparent) SetKodachromeMode(false);
         AskAboutNewInputProfile();
-        ReadPreview(true);
+        ReadPreviewFromFile();
     }
-    Refresh(true);
+    RefreshAll();
 }
 
 void GeneralPage::ChooseProcessMode() {
@@ -196,7 +197,7 @@ void SetNegativeMode(bool isNegative) {
     WritableGeneralSettings().internalNegativeNikon = 0;
     // Pictures of 8 bits are finished by their tones.
     const bool hasItsTones = gCurrentImage.isDeep || SwitchTonesOfFilm();
-    ReadPreview(true);
+    ReadPreviewFromFile();
     TheSessionView().SettingsChanged();
     if (isNegative && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
     if (IsEditingJobEntry()) return;

@@ -14,7 +14,8 @@ namespace qm {
 class GeneralPage : public PalettePanel {
  public:
     explicit GeneralPage(HWND palette) : PalettePanel(palette, dialogs::general_page::kDialog) {}
-    void Refresh(bool withLists) override;
+    void Refresh() override;
+    void FillLists() override;
 
  private:
     void OnInitDone() override;

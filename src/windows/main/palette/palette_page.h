@@ -15,9 +15,14 @@ class PalettePanel : public DialogPanelBase {
  public:
     PalettePanel(HWND owner, int dialogId) : DialogPanelBase(owner, dialogId), m_pageId(dialogId) {}
 
-    // Brings everything up to date that depends on the session. What belongs to the image source
-    // and the stores (lists of choices) is only read again with `withLists`.
-    virtual void Refresh(bool withLists) = 0;
+    // Brings everything up to date that depends on the session...
+    virtual void Refresh() = 0;
+    // ...and the lists of choices, which belong to the image source and the stores.
+    virtual void FillLists() {}
+    void RefreshAll() {
+        FillLists();
+        Refresh();
+    }
     // Before the session changes in another way than by this page. True when something that was
     // typed had to be corrected.
     virtual bool FinishTyping() { return false; }

@@ -63,16 +63,22 @@ void PaletteTabs::ShowChosen() {
         const bool isShown = static_cast<int>(i) == chosen && m_collapsedBy == 0;
         if (!isShown) pages[i]->FinishTyping();
         ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
-        if (isShown) pages[i]->Refresh(true);
+        if (isShown) pages[i]->RefreshAll();
     }
     FitHeight();
 }
 
-void PaletteTabs::Refresh(bool withLists) {
+void PaletteTabs::Refresh() {
     for (PalettePanel* const page : Pages()) {
-        if (page && IsWindowVisible(page->Window())) page->Refresh(withLists);
+        if (page && IsWindowVisible(page->Window())) page->Refresh();
     }
-    if (m_floating) m_floating->Page().Refresh(withLists);
+    if (m_floating) m_floating->Page().Refresh();
+}
+
+void PaletteTabs::FillLists() {
+    for (PalettePanel* const page : Pages()) {
+        if (page && IsWindowVisible(page->Window())) page->FillLists();
+    }
 }
 
 bool PaletteTabs::ShowHelp() const {

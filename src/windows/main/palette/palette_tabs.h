@@ -27,8 +27,9 @@ class PaletteTabs {
     void ShowChosen();
     void ToggleCollapse();
     void ToggleDensitometer();
-    // What is shown, as `PalettePanel::Refresh` does.
-    void Refresh(bool withLists);
+    // What is shown, as `PalettePanel` does.
+    void Refresh();
+    void FillLists();
     // In the help line. False when the mouse is over none of the pages.
     bool ShowHelp() const;
 

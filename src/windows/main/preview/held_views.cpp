@@ -56,12 +56,12 @@ void ShowExtremePointView(bool brightest) {
 void ShowMaskView() {
     const PreviewGeometry& preview = gFrameSource.preview;
     const RECT image =
-        ImageRectToPreviewRect(preview, {0, 0, preview.imageWidth, preview.imageHeight}, false);
+        ImageRectToPreviewRect(preview.Unturned(), {0, 0, preview.imageWidth, preview.imageHeight});
     const auto mask = LoadMaskForImage(kMaskType, CurrentFrame().maskName.data(), image);
     const PackedDib masked = mask ? DuplicateDib(PreviewDisplay()) : PackedDib();
     if (!masked) return;
     DarkenOutsideRegion(GetDibRows(masked), -image.left, -image.top, *mask);
-    DrawDib(masked, GetMainWindow(), kPreviewItem, true);
+    DrawDib(masked, GetMainWindow(), kPreviewItem);
 }
 
 // What the brightest place is delivered with, and the darkest one read with.

@@ -211,7 +211,7 @@ void FitWindowToZoom() {
 
 void MaximisePreviewArea() {
     FillScreen(GetMainWindow(), 1);
-    ReadPreview(false);
+    ReadPreview();
 }
 
 void FitWindowToScreen() {

@@ -133,7 +133,7 @@ void UsePipette(POINT pressed) {
 
 void PickFocusPoint(POINT pressed) {
     SetActivePreviewTool(PreviewTool::kFrames);
-    CurrentFrame().focusPoint = PreviewRectToImageRect(Preview(), TrackClickPoint(pressed), true);
+    CurrentFrame().focusPoint = PreviewRectToImageRect(Preview(), TrackClickPoint(pressed));
     DrawFrameOverlay();
     TheSessionView().FrameChanged();
 }
@@ -145,7 +145,7 @@ void PickArea(POINT point) {
                     std::min(point.x + kPickReach, client.right),
                     std::min(point.y + kPickReach, client.bottom)};
     if (const auto picked = TakePreviewPick()) {
-        picked(PreviewRectToImageRect(Preview(), area, true));
+        picked(PreviewRectToImageRect(Preview(), area));
     }
 }
 

@@ -64,7 +64,7 @@ int CursorOfHandle(FrameHandle handle) {
 
 bool CoversZoomedPreview(const FrameSettings& frame) {
     if (!IsPreviewZoomed()) return false;
-    const RECT rect = ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect, true);
+    const RECT rect = ImageRectToPreviewRect(gFrameSource.preview, frame.frameRect);
     RECT client;
     GetClientRect(PreviewItem(), &client);
     return rect.left < 0 && rect.top < 0 && rect.right > client.right &&

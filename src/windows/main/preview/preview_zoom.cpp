@@ -110,7 +110,7 @@ void RubberBandZoom(POINT start) {
     });
     SetOverlayTool();
     if (GetRectWidth(band) > 0 && GetRectHeight(band) > 0) {
-        ZoomWindowTo(PreviewRectToImageRect(Preview(), band, true));
+        ZoomWindowTo(PreviewRectToImageRect(Preview(), band));
     }
 }
 
@@ -138,7 +138,7 @@ void ZoomToolClick(POINT start) {
 
 void ZoomInAtPoint(POINT shown) {
     const double factor = NextZoomPercent(CurrentZoomRange());
-    if (factor > 0) ZoomTo(AreaAround(PreviewPointToImage(Preview(), shown, true), factor));
+    if (factor > 0) ZoomTo(AreaAround(PreviewPointToImage(Preview(), shown), factor));
 }
 
 void ZoomOutToPercent(double factor) {
@@ -156,11 +156,11 @@ void ZoomOutToPercent(double factor) {
 void ZoomBoxAtPercent(int percent) {
     if (percent <= 0 || !HasPreview()) return;
     const auto areaAt = [percent](POINT point) {
-        return AreaAround(PreviewPointToImage(Preview(), point, true), percent / 100.0);
+        return AreaAround(PreviewPointToImage(Preview(), point), percent / 100.0);
     };
     SetHelpLine(LoadString(kClickText));
     const auto click = FollowCursorToClick(PreviewItem(), [&](POINT point) {
-        const RECT box = ImageRectToPreviewRect(Preview(), areaAt(point), true);
+        const RECT box = ImageRectToPreviewRect(Preview(), areaAt(point));
         SetOverlayTool({[box](HDC dc) { DrawRubberRect(dc, box); }});
     });
     SetOverlayTool();
@@ -171,7 +171,7 @@ void ZoomBoxAtPercent(int percent) {
 void FinishOvertakenZoom() {
     if (!gIsOvertaken || IsKeyDown(VK_LBUTTON)) return;
     gIsOvertaken = false;
-    ReadPreview(true);
+    ReadPreviewFromFile();
 }
 
 void ZoomToCurrentFrame() {

@@ -42,7 +42,8 @@ std::function<void()> gPaintInstead;  // see `ReplacePreview`
 // another part has been read.
 RECT FindSeenPart() {
     if (!HasPreview()) return GetDibRect(PreviewDisplay());
-    return ImageRectToPreviewRect(GetPreviewGeometry(), gFrameSource.preview.VisiblePart(), false);
+    return ImageRectToPreviewRect(GetPreviewGeometry().Unturned(),
+                                  gFrameSource.preview.VisiblePart());
 }
 
 bool AreClose(const RECT& a, const RECT& b) {
@@ -54,11 +55,11 @@ bool AreClose(const RECT& a, const RECT& b) {
 void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
     constexpr COLORREF kMissing = RGB(128, 128, 128);
     const RECT& place = gFrameSource.preview.area;
-    PackedDib stretched = CreateDib(place.bottom, place.right, 32, true);
+    PackedDib stretched = CreateDib({place.right, place.bottom});
     if (!stretched) return;
     FillDib(stretched, kMissing);
-    StretchBitmap(picture, seen, stretched, GetDibRect(stretched), true);
-    DrawDib(stretched, GetMainWindow(), kPreviewItem, true);
+    StretchBitmap(picture, seen, stretched, GetDibRect(stretched), Scaling::kNearest);
+    DrawDib(stretched, GetMainWindow(), kPreviewItem);
 }
 
 // Only the first time: what a person has corrected before stays as it is.
@@ -86,7 +87,9 @@ bool OpenOtherPictureInPlace() {
     return true;
 }
 
-void ReadPreview(bool fromFile) {
+namespace {
+
+void ReadPreviewBy(PreviewResult (*read)(const PreviewWatch&)) {
     if (MainBusyState() != MainBusy::kIdle || gCurrentImage.path.empty()) return;
     if (OpenOtherPictureInPlace()) return;
     constexpr int kReadingText = 60365;
@@ -98,11 +101,7 @@ void ReadPreview(bool fromFile) {
     const PreviewWatch watch{PollPreviewInterrupt};
     const bool isFirst = !HasPreview();
     const FramedPicture before = DescribeFramedPicture();
-    if (fromFile) {
-        RebuildPreview(watch);
-    } else {
-        ShowPreview(watch);
-    }
+    read(watch);
     // The file holds another picture now, and the window has the proportions of the old one.
     if (HasPreview() && DescribeFramedPicture() != before) ResizePreviewArea();
     WritableCurrentImage().needsPreview = false;
@@ -116,12 +115,17 @@ void ReadPreview(bool fromFile) {
     RefreshJobButtons();
 }
 
+}  // namespace
+
+void ReadPreview() { ReadPreviewBy(ShowPreview); }
+void ReadPreviewFromFile() { ReadPreviewBy(RebuildPreview); }
+
 void ShowCurrentImage() {
     if (!GetMainWindow()) return;
     PutPreviewToolDown();  // it was taken for the other picture
     ShowPictureSettingsPanel();
     ResizePreviewArea();
-    if (!HasPreview() || IsPreviewStretched()) return ReadPreview(false);
+    if (!HasPreview() || IsPreviewStretched()) return ReadPreview();
     DrawPreview();
     DrawFrameOverlay();
     RebuildZoomMenu();
@@ -148,7 +152,7 @@ void DrawPreview(const std::optional<RECT>& changed) {
     const HWND window = GetMainWindow();
     const PackedDib& picture = PreviewDisplay();
     if (!picture) {
-        FillItemRect(window, kPreviewItem, nullptr, GetSysColor(COLOR_APPWORKSPACE));
+        FillItem(window, kPreviewItem, GetSysColor(COLOR_APPWORKSPACE));
         return;
     }
     const RECT all = GetDibRect(picture);
@@ -156,7 +160,7 @@ void DrawPreview(const std::optional<RECT>& changed) {
     if (!AreClose(seen, all) || IsPreviewStretched()) {
         DrawOldPreview(picture, seen);
     } else {
-        DrawDibRect(picture, window, kPreviewItem, changed.value_or(all), true);
+        DrawDibRect(picture, window, kPreviewItem, changed.value_or(all));
     }
 }
 

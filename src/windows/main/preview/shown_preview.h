@@ -7,8 +7,9 @@
 
 namespace qm {
 
-// Fills the preview for the current image and view, from its file if `fromFile`.
-void ReadPreview(bool fromFile);
+// Fill the preview for the current image and view.
+void ReadPreview();  // where it can, from what was read before
+void ReadPreviewFromFile();
 // Another memory card may have come into the place of the open picture's, or the next scan of its
 // name. Answers whether that picture was opened anew, with the frames that are its own or that the
 // person wants to keep; then there is nothing left to read.
