@@ -116,9 +116,12 @@ void AssignChosenProfile(int32_t kind, const std::string& path) {
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
 bool IsChoiceForThisFile(int32_t kind) {
-    const bool hasOwn = !gCurrentImage.profile.embedded.GetDescription().empty();
-    if (static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded) return hasOwn;
-    return !hasOwn || GetInputMode(gGeneralSettings, gOriginalKind.transparent) != kEmbeddedInput;
+    const ColorProfile& own = gCurrentImage.profile.embedded;
+    if (static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded)
+        return own.Open() != nullptr;
+    // Without a name it counts as missing, and another one may have been chosen.
+    return own.GetDescription().empty() ||
+           GetInputMode(gGeneralSettings, gOriginalKind.transparent) != kEmbeddedInput;
 }
 
 // Other runs of the program and edited entries of jobs work with copies of the stores. What is kept

@@ -9,6 +9,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/color/profile_writer.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/orientation_tag.h"
@@ -585,7 +586,7 @@ class ProfileChooser : public SessionView {
     bool ChooseImageProfile(ProfileQuestion& question) override {
         asked.push_back(question);
         question.kind = kind;
-        question.chosen = chosen;
+        question.chosen = kind == ImageProfileKind::kEmbedded ? question.embedded : chosen;
         return answers;
     }
     bool answers = true;
@@ -673,13 +674,25 @@ TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
     StoreText(WritableGeneralSettings().cmsProfileScanR, chosen);
     open(one);
     EXPECT_EQ(chooser.asked.size(), 3u);
+    // Some profiles have no name.
+    TiffDirectory tags;
+    const std::vector<uint8_t> nameless = BuildRgbProfile("", {}).Serialize();
+    tags.SetTag(kTagIccProfile, kTiffUndefined, static_cast<uint32_t>(nameless.size()), nameless);
+    const std::string tagged = m_home.Folder().File("nameless.tif");
+    test::WriteTaggedPicture(tagged, tags, 10, 10);
+    chooser.kind = ImageProfileKind::kEmbedded;
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(open(tagged), ImageProfileKind::kEmbedded);
+        StartAgain();
+    }
+    EXPECT_EQ(chooser.asked.size(), 4u);
     // The session may end before it is answered.
     chooser.answers = false;
     const std::string three = MakePicture("three.tif");
     open(three);
     StartAgain();
     open(three);
-    EXPECT_EQ(chooser.asked.size(), 5u);
+    EXPECT_EQ(chooser.asked.size(), 6u);
 }
 
 // The profile of a scanner shifts the colours of photographs.

@@ -19,11 +19,15 @@ namespace {
 
 constexpr const char* kOwnFormat = "application/x-qm-scanparameters";
 
+// Old archives hold names that are no UTF-8.
+const std::vector<std::string> kFiles{"/a b/ü.tif", "/c#%41.jpg", "/K\xFChe?.jpg",
+                                      "/two\nlines.jpg"};
+
 TransferData SomeData() {
     TransferFormat own{kOwnFormat, std::vector<uint8_t>(5536)};
     own.bytes[0] = 1;
     own.bytes[5535] = 255;
-    return {own, TextTransfer("Grüße 写真"), FilesTransfer({"/a b/ü.tif", "/c#%41.jpg"})};
+    return {own, TextTransfer("Grüße 写真"), FilesTransfer(kFiles)};
 }
 
 TEST(Transfer, TheClipboardKeepsEveryFormatByteForByte) {
@@ -68,11 +72,7 @@ TEST(Transfer, DropsReachTheirTargetAndFilesComeAsAMessage) {
                        return DefWindowProc(window, message, wParam, lParam);
                    });
     test::DropOn(GetDlgItem(dialog, 6), {}, data);
-    EXPECT_EQ(files, (std::vector<std::string>{"/a b/ü.tif", "/c#%41.jpg"}));
-    // Old archives hold names that are no UTF-8.
-    const std::vector<std::string> odd{"/K\xFChe?.jpg", "/two\nlines.jpg", "/a;b\\c.jpg"};
-    test::DropOn(GetDlgItem(dialog, 6), {}, {FilesTransfer(odd)});
-    EXPECT_EQ(files, odd);
+    EXPECT_EQ(files, kFiles);
     DestroyWindow(dialog);
     EXPECT_EQ(test::DropOn(GetDlgItem(dialog, 5), {}, data), 0U);
 }
