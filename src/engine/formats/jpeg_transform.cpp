@@ -267,7 +267,7 @@ void SwapSides(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& main) 
     std::ranges::swap_ranges(rest(*width), rest(*height));
 }
 
-// Makes an Exif block fit the turned picture: it stands upright now.
+// Makes an Exif block fit the turned picture: it stands upright now. Other blocks stay.
 void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     constexpr int64_t kHead = 6;  // "Exif" and two zero bytes
     const std::optional<TiffFile> tiff = TiffFile::Open(MakeMemorySource(block), kHead);
@@ -276,6 +276,16 @@ void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
     NoteUpright(block, *tiff, *main);
     if (StepsOf(transform).swapAxes) SwapSides(block, *tiff, *main);
     ReorientThumbnail(block, *tiff, *main, transform);
+}
+
+// Editors note there, too, how the picture stands, as tiff:Orientation="6" or in an element.
+void TurnXmp(std::vector<uint8_t>& packet) {
+    constexpr std::string_view kName = "tiff:Orientation";
+    constexpr ptrdiff_t kBetween = 2;
+    const auto name = std::ranges::search(packet, kName);
+    const auto value = std::find_if(name.end(), packet.end(),
+                                    [](uint8_t letter) { return letter >= '1' && letter <= '8'; });
+    if (value != packet.end() && value - name.end() <= kBetween) *value = '1';
 }
 
 bool BeginsWith(std::span<const uint8_t> data, std::string_view name) {
@@ -401,7 +411,10 @@ bool RotateJpegLossless(const std::string& path, JpegTransform transform) {
             if (!isKept || (segment.marker == kJpegApp14 && transformer.WritesAdobeMarker()))
                 continue;
             std::vector<uint8_t> data = source->ReadBlock(segment.position, segment.size);
-            if (segment.marker == kJpegApp1 && BeginsWith(data, "Exif")) TurnExif(data, transform);
+            if (segment.marker == kJpegApp1) {
+                TurnExif(data, transform);
+                TurnXmp(data);
+            }
             if (segment.marker == kJpegApp13 && BeginsWith(data, kResourcesHead))
                 RemoveThumbnails(data);
             if (!transformer.WriteMarker(segment.marker, data)) return false;

@@ -208,6 +208,22 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     EXPECT_EQ(ListFolder(folder.Path()).size(), 1u);
 }
 
+TEST(JpegTransform, TellsProgramsThatReadXmpToo) {
+    const TempFolder folder;
+    const std::string path = folder.File("a.jpg"), head("http://ns.adobe.com/xap/1.0/\0", 29);
+    for (const auto& [before, after] :
+         {std::pair("<x tiff:Orientation=\"6\" a=\"8\"/>", "<x tiff:Orientation=\"1\" a=\"8\"/>"),
+          {"<tiff:Orientation>8</tiff:Orientation>", "<tiff:Orientation>1</tiff:Orientation>"},
+          {"<x a=\"8\"/>", "<x a=\"8\"/>"}}) {
+        const std::string packet = head + before;
+        ASSERT_TRUE(SaveFileAtomically(
+            path, Encode(MakePicture(80, 48), std::vector<uint8_t>(packet.begin(), packet.end()))));
+        ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate90));
+        const std::vector<uint8_t> turned = *ReadWholeFile(path);
+        EXPECT_FALSE(std::ranges::search(turned, head + after).empty()) << before;
+    }
+}
+
 // Editors and our own writer put a small picture there. Paths cut something out of the picture.
 TEST(JpegTransform, LeavesNoImageResourceThatLiesInAnotherWay) {
     const TempFolder folder;
