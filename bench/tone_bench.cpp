@@ -58,10 +58,9 @@ void CameraMatrixByGreen(benchmark::State& state) {
     });
 }
 
-template <bool kUsesCurve>
 void CameraRowsToBytes(benchmark::State& state) {
     Run<uint16_t, uint8_t>(state, [&](const Rows<const uint16_t>& in, const Rows<uint8_t>& out) {
-        DevelopRowsToBytes(kCamera, in, out, kUsesCurve);
+        DevelopRowsToBytes(kCamera, in, out);
     });
 }
 
@@ -149,8 +148,7 @@ QM_BENCH(PrepareTables);
 QM_BENCH(CameraMatrix);
 QM_BENCH(CameraMatrixWithTables);
 QM_BENCH(CameraMatrixByGreen);
-QM_BENCH(CameraRowsToBytes<true>);
-QM_BENCH(CameraRowsToBytes<false>);
+QM_BENCH(CameraRowsToBytes);
 QM_BENCH(AdaptiveContrast<uint8_t>);
 QM_BENCH(AdaptiveContrast<uint16_t>);
 

@@ -136,7 +136,7 @@ bool DrawKodakPreview(const std::shared_ptr<const ByteSource>& file, const RawFi
     const Rows<uint8_t> pixels = GetDibRows(dib);
     ToBytes(samples.AsRows(), pixels);
     const bool isFinished = camera.raw.mode == 1 && IsCamera(camera.raw, "KODAK", "DCS Pro 14n");
-    if (!isFinished && HasCameraProfile(camera)) DevelopEmbeddedPreview(camera.raw, pixels, true);
+    if (!isFinished && HasCameraProfile(camera)) DevelopEmbeddedPreview(camera.raw, pixels);
     StretchDibIntoDib(dib, GetDibRect(dib), target, GetDibRect(target));
     return true;
 }

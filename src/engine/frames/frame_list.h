@@ -24,13 +24,13 @@ FrameSettings& CurrentFrame();
 // when the store held any record of the type. Damaged records and those of other versions are left
 // out.
 bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode type,
-                   FrameSettings fallback, const FrameSource& source, bool savesToFiles);
+                   FrameSettings fallback, const FrameSource& source, bool savesToFiles = true);
 // All frames or none: when it fails, the store keeps the list it had.
 bool SaveFrameList(const FrameList& frames, ResourceFile& store, FourCharCode type);
 
 // Repairs what damaged records, other images or other sources leave behind. Without `savesToFiles`,
 // the preference to save to files, there is no HDR output.
-void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesToFiles);
+void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesToFiles = true);
 // What a stored record can hold wrong, whatever image is open.
 void RepairStoredFrame(FrameSettings& frame, const FrameSource& source);
 // The part of it that no source is needed for: values that no dialog gives, and grey-balance values

@@ -90,7 +90,7 @@ std::optional<std::string> StoreDrawnMask(FourCharCode type, const std::string& 
         mask.region = change == MaskChange::kAdd ? old | mask.region : old - mask.region;
     }
     mask.region &= Region(image);
-    OrientMaskRegion(mask.region, mask.imageRect, orientation, true);
+    OrientMaskRegion(mask.region, mask.imageRect, InverseOrientation(orientation));
 
     const auto place = id ? id : NumberNewMask(type);
     if (!place || (name.empty() && type != kRedEyeType)) return {};

@@ -148,8 +148,7 @@ std::optional<std::string> MaskForChange(const std::string& name) {
     return copy;
 }
 
-void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation, bool inverse) {
-    if (inverse) orientation = InverseOrientation(orientation);
+void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation) {
     if (orientation.mirrorX) region.MirrorX(imageRect.left, imageRect.right);
     if (orientation.mirrorY) region.MirrorY(imageRect.top, imageRect.bottom);
     if (!orientation.swapAxes) return;

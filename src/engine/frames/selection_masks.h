@@ -66,8 +66,7 @@ std::optional<std::string> MaskForChange(const std::string& name);
 
 // Turns a region as the preview is turned, or back with `inverse`. `imageRect` is the whole image
 // before, and afterwards gets its new size.
-void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation,
-                      bool inverse = false);
+void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation);
 void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to);
 // The named mask in the pixels of another rectangle for the whole image, counted from its corner.
 // Nothing when there is no mask, also when it selects nothing. One that is too small to be seen at

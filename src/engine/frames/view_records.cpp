@@ -158,8 +158,8 @@ std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const Orig
 }
 
 bool SavePreviewBox(ResourceFile& session, const OriginalKind& kind, bool isNegative,
-                    const DoubleRect& box, bool isValid) {
-    const BoxRecord record = {1, {}, box, isValid, {}};
+                    const DoubleRect& box) {
+    const BoxRecord record = {1, {}, box, true, {}};
     return AddResource(session, kBoxType, BoxId(kind, isNegative), RecordBytes(record),
                        "PreviewBox");
 }

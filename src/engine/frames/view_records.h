@@ -66,7 +66,7 @@ bool SaveRelativeZoomSize(ResourceFile& preferences, bool axesSwapped, SIZE prev
 std::optional<DoubleRect> ReadPreviewBox(const ResourceFile& session, const OriginalKind& kind,
                                          bool isNegative);
 bool SavePreviewBox(ResourceFile& session, const OriginalKind& kind, bool isNegative,
-                    const DoubleRect& box, bool isValid);
+                    const DoubleRect& box);
 
 // Remembers the screen. On a smaller one than before, the size of `dropOnSmaller` is forgotten.
 bool SaveScreenGeometry(ResourceFile& preferences, const RECT& desktop,

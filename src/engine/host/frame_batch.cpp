@@ -50,7 +50,7 @@ std::optional<FrameBatchStep> TakeNextBatchFrame() {
     const int total = CountResources(gSessionFile, type);
     const int position = counter - kFirstFrameId;
     FrameList frames;
-    LoadFrameList(frames, gSessionFile, type, {}, gFrameSource, true);
+    LoadFrameList(frames, gSessionFile, type, {}, gFrameSource);
     // Damaged frames are left out of the list, and the counter says nothing about the others then.
     if (position < 0 || position >= total || frames.size() != static_cast<size_t>(total))
         return std::nullopt;

@@ -156,11 +156,11 @@ class NodeWriter {
     }
     // An element with elements of its own; those of one name may stand there several times.
     NodeWriter Node(std::string_view name) {
-        Take(addPrefChild(m_node, name, true));
+        Take(addPrefChild(m_node, name, Repeats::kAllowed));
         return {m_result == PrefResult::Done ? m_node.Last() : m_node, m_result};
     }
     NodeWriter NumberedNode(std::string_view name, int number) {
-        Take(addPrefChildNumber(m_node, name, number, true));
+        Take(addPrefChildNumber(m_node, name, number, Repeats::kAllowed));
         return {m_result == PrefResult::Done ? m_node.Last() : m_node, m_result};
     }
 

@@ -124,7 +124,7 @@ class PrintColors {
         SoftProofSettings& proof = TheSoftProof();
         proof.SetSourceProfile(source);
         proof.SetPrinterProfilePath(quality.printer.GetPath());
-        proof.UpdateProofTransforms(true);
+        proof.UpdateProofTransforms();
         return proof.CanConvertForPrint();
     }
 

@@ -249,16 +249,7 @@ bool FolderRows::DeselectAll() {
     return hadAny;
 }
 
-int FolderRows::CountFiles(bool onlySelected) const {
-    return CountKind(FolderNodeKind::kFile, onlySelected);
-}
-
-int FolderRows::CountFolders(bool onlySelected) const {
-    return CountKind(FolderNodeKind::kFolder, onlySelected);
-}
-
-int FolderRows::CountKind(FolderNodeKind kind, bool onlySelected) const {
-    if (!onlySelected) return static_cast<int>(std::ranges::count(m_rows, kind, &FolderNode::kind));
+int FolderRows::CountSelected(FolderNodeKind kind) const {
     return static_cast<int>(
         std::ranges::count_if(m_selected, [&](int row) { return (*this)[row].kind == kind; }));
 }

@@ -89,14 +89,11 @@ class FolderRows {
     void SelectRange(int first, int last);
     bool SelectAllFiles();  // answers whether that changed anything
     bool DeselectAll();
-    // All rows, or the selected ones.
-    int CountFiles(bool onlySelected) const;
-    int CountFolders(bool onlySelected) const;
+    int CountSelected(FolderNodeKind kind) const;
 
  private:
     void Insert(int place, std::vector<FolderNode> rows);
     int EndOf(int row) const;  // behind the rows below it
-    int CountKind(FolderNodeKind kind, bool onlySelected) const;
 
     Lister m_lister;
     std::vector<FolderNode> m_rows;

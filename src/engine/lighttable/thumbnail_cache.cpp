@@ -140,14 +140,15 @@ void StoreThumbnail(const std::string& path, const FileThumbnail& thumbnail) {
     row.orientation = OrientationTagOf(thumbnail.upright);
     row.jpeg = EncodeThumbnailJpeg(thumbnail.picture);
     if (row.jpeg.empty()) return;
-    const auto database = ThumbnailDatabase::Open(SplitPath(path).folder, true);
+    const auto database =
+        ThumbnailDatabase::Open(SplitPath(path).folder, ThumbnailDatabase::kMakeIt);
     if (database) database->Put(row);
 }
 
 }  // namespace
 
 ThumbnailCacheSession::ThumbnailCacheSession(const std::string& folder)
-    : m_database(ThumbnailDatabase::Open(folder, true)) {
+    : m_database(ThumbnailDatabase::Open(folder, ThumbnailDatabase::kMakeIt)) {
     if (!m_database) return;
     m_purging = std::thread([this, folder] {
         RunGuarded("ThumbnailCache", [&] { PurgeThumbnailCache(*m_database, folder); });
@@ -184,7 +185,7 @@ LoadedThumbnail FetchThumbnail(const std::string& path, int side, ThumbnailPass 
 FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
     const PathPieces pieces = SplitPath(path);
     const std::string name = ExtractPathFileName(path);
-    const auto database = ThumbnailDatabase::Open(pieces.folder, false);
+    const auto database = ThumbnailDatabase::Open(pieces.folder);
     if (!database) return {};
     std::optional<ThumbnailCacheRow> row = database->Find(name);
     if (!row) return {};
@@ -204,7 +205,7 @@ FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
 }
 
 void CopyCachedThumbnail(const std::string& source, const std::string& target) {
-    const auto from = ThumbnailDatabase::Open(SplitPath(source).folder, false);
+    const auto from = ThumbnailDatabase::Open(SplitPath(source).folder);
     std::optional<ThumbnailCacheRow> row =
         from ? from->Find(ExtractPathFileName(source)) : std::optional<ThumbnailCacheRow>();
     const std::optional<FileStatus> status = GetFileStatus(target);
@@ -212,7 +213,7 @@ void CopyCachedThumbnail(const std::string& source, const std::string& target) {
     row->fileName = ExtractPathFileName(target);
     row->fileTime = FormatFileTime(status->modified);
     row->fileSize = status->size;
-    const auto to = ThumbnailDatabase::Open(SplitPath(target).folder, true);
+    const auto to = ThumbnailDatabase::Open(SplitPath(target).folder, ThumbnailDatabase::kMakeIt);
     if (to) to->Put(*row);
 }
 
@@ -229,7 +230,7 @@ void RenameCachedThumbnails(const std::vector<RenamedFile>& files) {
     }
     RemoveCachedThumbnails(gone);
     for (const auto& [folder, names] : namesByFolder) {
-        const auto database = ThumbnailDatabase::Open(folder, false);
+        const auto database = ThumbnailDatabase::Open(folder);
         if (database) database->Rename(names);
     }
 }
@@ -240,7 +241,7 @@ void RemoveCachedThumbnails(const std::vector<std::string>& paths) {
         namesByFolder[SplitPath(path).folder].push_back(ExtractPathFileName(path));
     }
     for (const auto& [folder, names] : namesByFolder) {
-        const auto database = ThumbnailDatabase::Open(folder, false);
+        const auto database = ThumbnailDatabase::Open(folder);
         if (database) database->Remove(names);
     }
 }

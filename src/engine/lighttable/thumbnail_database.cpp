@@ -115,14 +115,14 @@ std::string PathIn(const std::string& folder) {
 }  // namespace
 
 std::shared_ptr<ThumbnailDatabase> ThumbnailDatabase::Open(const std::string& folder,
-                                                           bool makesNew) {
+                                                           IfMissing ifMissing) {
     const std::string path = PathIn(folder);
     if (path.empty()) return nullptr;
     const std::scoped_lock lock(gDatabasesLock);
     std::weak_ptr<ThumbnailDatabase>& known = gDatabases[path];
     if (const auto open = known.lock(); open && open->IsOpen()) return open;
     std::shared_ptr<ThumbnailDatabase> database(new ThumbnailDatabase(path));
-    if (IsOnRemovableVolume(folder) || !database->OpenFile(makesNew)) {
+    if (IsOnRemovableVolume(folder) || !database->OpenFile(ifMissing == kMakeIt)) {
         gDatabases.erase(path);
         return nullptr;
     }

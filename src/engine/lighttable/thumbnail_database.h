@@ -30,7 +30,9 @@ class ThumbnailDatabase {
  public:
     // One for all who work with the folder (which ends with "/") at a time. Null where there is
     // none or none may be: on removable disks, read-only, in use elsewhere, not ours.
-    static std::shared_ptr<ThumbnailDatabase> Open(const std::string& folder, bool makesNew);
+    enum IfMissing { kLeaveIt, kMakeIt };
+    static std::shared_ptr<ThumbnailDatabase> Open(const std::string& folder,
+                                                   IfMissing ifMissing = kLeaveIt);
     // Closes it for everybody.
     static void Delete(const std::string& folder);
     ~ThumbnailDatabase() { Close(); }

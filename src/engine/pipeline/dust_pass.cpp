@@ -155,8 +155,8 @@ InfraredTones BuildInfraredToneTables(const ImageJob& job) {
             toSamples = turnsNegative
                             ? BuildNegativeTable16(block, frame, tone, kLevels, context.gamma,
                                                    context, GetSourceGamma(job))
-                            : BuildToneTable16(block, frame, tone, kLevels, kLevels, false,
-                                               context.gamma, context);
+                            : BuildToneTable16(block, frame, tone, context,
+                                               {.useFilm = false, .gammaDivisor = context.gamma});
         } else {
             toSamples.resize(kLevels);
             const double gamma = job.settings.generalGammaForHDR ? context.gamma : 1;

@@ -104,7 +104,8 @@ void InputTones::BuildSourceToneTables(const ImageJob& job) {
         table =
             context.negative && useFilm
                 ? ReduceToBytes(BuildNegativeTable16(block, frame, channel, length, gamma, context))
-                : BuildByteToneTable(block, frame, channel, length, useFilm, gamma, context);
+                : BuildByteToneTable(block, frame, channel, context,
+                                     {.length = length, .useFilm = useFilm, .gammaDivisor = gamma});
         if (frame.invert && frame.bitsPerChannel == 1) InvertBytes(table);
         m_isNeutral[plane] = IsIdentity(table);
     };

@@ -348,8 +348,7 @@ DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin) {
 PreviewResult ZoomPreviewTo(const DoubleRect& area, ZoomMargin margin, const PreviewWatch& watch) {
     const DoubleRect visible = FindZoomedPart(area, margin);
     WritableFrameSource().preview.visible = visible;
-    SavePreviewBox(gSessionFile, gOriginalKind, gGeneralSettings.internalNegative != 0, visible,
-                   true);
+    SavePreviewBox(gSessionFile, gOriginalKind, gGeneralSettings.internalNegative != 0, visible);
     return ShowPreview(watch);
 }
 

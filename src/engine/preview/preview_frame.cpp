@@ -375,8 +375,9 @@ void PreviewFrame::BuildGradation() {
     const FrameSettings& frame = m_tones->ToneFrame();
     for (int plane = 0; plane < 3; ++plane) {
         const int channel = frame.imageKind == kColorImageKind ? plane + 1 : 0;
-        m_gradation.push_back(BuildByteToneTable(frame.toneBlocks[channel], frame, channel, 256,
-                                                 false, context.gamma, context));
+        m_gradation.push_back(
+            BuildByteToneTable(frame.toneBlocks[channel], frame, channel, context,
+                               {.length = 256, .useFilm = false, .gammaDivisor = context.gamma}));
         if (frame.invert && frame.bitsPerChannel == 1) InvertBytes(m_gradation.back());
     }
 }

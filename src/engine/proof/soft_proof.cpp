@@ -170,20 +170,18 @@ SoftProofSettings::Origin SoftProofSettings::CurrentOrigin() const {
             {m_choices.referenceIntent, m_choices.printerIntent, m_choices.paperIntent}};
 }
 
-void SoftProofSettings::UpdateProofTransforms(bool force) {
-    Origin origin = CurrentOrigin();
-    if (!force) origin.printer = m_origin.printer;
-    if (origin == m_origin) return;
-    m_origin = std::move(origin);
-    BuildProofTransforms();
-}
+void SoftProofSettings::UpdateProofTransforms() { BuildProofTransforms(CurrentOrigin()); }
 
 void SoftProofSettings::FollowWorkingSpace(const GeneralSettings& settings) {
     SetSourceProfile(ColorProfile(LoadText(settings.cmsProfileInternal)));
-    UpdateProofTransforms(false);
+    Origin origin = CurrentOrigin();
+    origin.printer = m_origin.printer;
+    BuildProofTransforms(std::move(origin));
 }
 
-void SoftProofSettings::BuildProofTransforms() {
+void SoftProofSettings::BuildProofTransforms(Origin origin) {
+    if (origin == m_origin) return;
+    m_origin = std::move(origin);
     ++m_version;
     m_sourceToReference = m_referenceToSource = nullptr;
     m_sourceToPrinter = m_referenceToPrinter = nullptr;

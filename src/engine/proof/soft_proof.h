@@ -71,10 +71,9 @@ class SoftProofSettings {
     void SetPrinterProfilePath(const std::string& path) { m_printer = path; }
     const std::string& PrinterProfilePath() const { return m_printer; }
     bool PrinterProfileExists() const;
-    // Makes the conversions when something that they depend on has changed. A new proof printer
-    // counts only with `force`.
-    void UpdateProofTransforms(bool force);
-    // The same as `UpdateProofTransforms(false)` for pictures in the working space.
+    // Makes the conversions when something that they depend on has changed.
+    void UpdateProofTransforms();
+    // The same for pictures in the working space; a new proof printer doesn't count.
     void FollowWorkingSpace(const GeneralSettings& settings);
     // Another number after every change of the conversions or the wedge.
     int Version() const { return m_version; }
@@ -111,7 +110,7 @@ class SoftProofSettings {
         bool operator==(const Origin&) const = default;
     };
     Origin CurrentOrigin() const;
-    void BuildProofTransforms();
+    void BuildProofTransforms(Origin origin);
     void LoadMediaWedge();
 
     SoftProofRecord m_choices;

@@ -168,13 +168,6 @@ std::vector<uint8_t> BuildQuickCurve() {
     return {curve.begin(), curve.end()};
 }
 
-QM_WIDE_VECTORS void KeepHighBytes(const Words& levels, PixelGroup<uint8_t>& __restrict bytes) {
-    for (int k = 0; k < 3; ++k) {
-        for (int i = 0; i < kGroupPixels; ++i)
-            bytes[k][i] = static_cast<uint8_t>(levels[k][i] >> 8);
-    }
-}
-
 }  // namespace
 
 bool ApplyCameraMatrixLine16(const CameraColor& color, const Rows<const uint16_t>& in,
@@ -192,7 +185,7 @@ bool ApplyCameraMatrix16(const CameraColor& color, const Rows<const uint16_t>& i
 }
 
 bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in,
-                        const Rows<uint8_t>& out, bool useCurve) {
+                        const Rows<uint8_t>& out) {
     static const std::vector<uint8_t> kCurve = BuildQuickCurve();
     if (!CanDevelop(color, in, out)) return false;
     const CameraSteps steps = PrepareSteps(color, color.fadesHighlights);
@@ -201,11 +194,7 @@ bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in
     words.rowStep = 0;  // it is its own next row, for those who fetch ahead
     for (int32_t row = 0; row < std::min(in.count, out.count); ++row) {
         DevelopRows<Fading::kLimitedByBrightest>(steps, in.Part(row, 1), words);
-        if (useCurve) {
-            ApplyChannelTables<uint16_t, uint8_t>({&kCurve, 1}, words, out.Part(row, 1));
-        } else {
-            ConvertGroups<uint16_t>(words, out.Part(row, 1), 0, KeepHighBytes);
-        }
+        ApplyChannelTables<uint16_t, uint8_t>({&kCurve, 1}, words, out.Part(row, 1));
     }
     return true;
 }

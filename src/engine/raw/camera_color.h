@@ -31,10 +31,9 @@ bool ApplyCameraMatrixLine16(const CameraColor& color, const Rows<const uint16_t
 bool ApplyCameraMatrix16(const CameraColor& color, const Rows<const uint16_t>& in,
                          const Rows<uint16_t>& out);
 
-// A quick finished picture for previews and thumbnails. With `useCurve` the bytes carry a gamma of
-// 2.2 and a contrast curve, otherwise they are linear.
+// A quick finished picture for previews and thumbnails, with a gamma of 2.2 and a contrast curve.
 bool DevelopRowsToBytes(const CameraColor& color, const Rows<const uint16_t>& in,
-                        const Rows<uint8_t>& out, bool useCurve);
+                        const Rows<uint8_t>& out);
 
 struct AverageOptions {
     uint16_t whiteLevel = 0;  // pixels from three quarters of it on are blown; 0: the whole range

@@ -79,11 +79,9 @@ class ContainerReader {
         m_stream.Seek(offset, SeekFrom::Start);
         return m_stream.ReadLong();
     }
-    void ReadRasterSize(bool wideFirst) {
-        const int32_t first = static_cast<int32_t>(std::min(m_stream.ReadLong(), 65536u));
-        const int32_t second = static_cast<int32_t>(std::min(m_stream.ReadLong(), 65536u));
-        m_raw.rawWidth = wideFirst ? first : second;
-        m_raw.rawHeight = wideFirst ? second : first;
+    void ReadRasterSize() {
+        m_raw.rawWidth = static_cast<int32_t>(std::min(m_stream.ReadLong(), 65536u));
+        m_raw.rawHeight = static_cast<int32_t>(std::min(m_stream.ReadLong(), 65536u));
     }
 
     // Some cameras put a JPEG header in front of a raw file.
@@ -99,7 +97,7 @@ class ContainerReader {
             m_raw.make = "JenOptik";
             m_raw.model = "Eyelike";
             m_stream.Seek(528, SeekFrom::Start);
-            ReadRasterSize(true);
+            ReadRasterSize();
             m_raw.dataOffset = int64_t{NumberAt(88)} + 1336;
         } else if (Has(0, "BM") || Has(0, "BR")) {
             ReadNucore(Has(0, "BM"));
@@ -143,7 +141,7 @@ class ContainerReader {
         m_raw.model = isBitmap ? "BMQ" : "RAW";
         m_raw.dataOffset += NumberAt(10);
         m_stream.ReadLong();
-        ReadRasterSize(true);
+        ReadRasterSize();
         if (isBitmap && m_raw.rawWidth == 2597) {
             m_raw.rawWidth = 2598;
             m_raw.dataOffset -= 4096;

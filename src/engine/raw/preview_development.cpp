@@ -72,10 +72,10 @@ void DevelopRawForPreview(const RawFileIdentity& camera, const Rows<const uint16
         return std::optional(MeasureChannelAverages(in, options));
     });
     const Matrix3x3 toSrgb = InvertMatrix3x3(GetRgbToXyzMatrix()).value();
-    DevelopRowsToBytes(engine.MakeCameraColor(toSrgb), in, out, true);
+    DevelopRowsToBytes(engine.MakeCameraColor(toSrgb), in, out);
 }
 
-void DevelopEmbeddedPreview(const RawInfo& camera, const Rows<uint8_t>& pixels, bool stretches) {
+void DevelopEmbeddedPreview(const RawInfo& camera, const Rows<uint8_t>& pixels) {
     constexpr double kSaturation = 1.25, kWhite = 255, kFadeStart = 0.75 * kWhite;
     const int white = static_cast<uint8_t>(camera.whiteLevel >> 6);
     const int limit = white == 0 ? 255 : white * 3 / 4;
@@ -105,7 +105,7 @@ void DevelopEmbeddedPreview(const RawInfo& camera, const Rows<uint8_t>& pixels, 
             pixels.At(x, y, c) = static_cast<uint8_t>(std::clamp(level, 0.0, 255.0));
         }
     });
-    if (stretches) StretchLevels(pixels);
+    StretchLevels(pixels);
 }
 
 }  // namespace qm

@@ -14,8 +14,8 @@ namespace qm {
 void DevelopRawForPreview(const RawFileIdentity& camera, const Rows<const uint16_t>& in,
                           const Rows<uint8_t>& out);
 
-// Makes the best of a picture that a Kodak camera has stored with its file: neutral on average, and
-// with stronger colours. `stretches`: also from black to white.
-void DevelopEmbeddedPreview(const RawInfo& camera, const Rows<uint8_t>& pixels, bool stretches);
+// Makes the best of a picture that a Kodak camera has stored with its file: neutral on average,
+// with stronger colours and from black to white.
+void DevelopEmbeddedPreview(const RawInfo& camera, const Rows<uint8_t>& pixels);
 
 }  // namespace qm

@@ -204,7 +204,8 @@ void ResetAutoValues() {
     ShowAdjusted(frame);
 }
 
-void ResetFrameCorrections(bool full, bool keepScale) {
+void ResetFrameCorrections(Reset reset) {
+    const bool full = reset == Reset::kAll;
     while (full && RemoveHeadFrame(gFrameList)) {
     }
     FrameSettings& frame = CurrentFrame();
@@ -228,7 +229,7 @@ void ResetFrameCorrections(bool full, bool keepScale) {
         for (size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
             if (gChannelSelection >> channel & 1) frame.toneBlocks[channel] = gMasterToneRecord;
         }
-        if (keepScale) {
+        if (reset == Reset::kCorrectionsAndScale) {
             frame.scaleX = gDefaultFrameSettings.scaleX;
             frame.scaleY = gDefaultFrameSettings.scaleY;
             KeepSourcePixels(frame, gFrameSource);

@@ -39,9 +39,9 @@ std::optional<HueColorfulness> MeasureHueSectorColorfulness(FrameSettings frame)
 
 // Takes back what the automatic levels have set in the current frame.
 void ResetAutoValues();
-// Takes back the corrections of the current frame; with `full` the frame becomes the whole image
-// with default settings, and all others go.
-void ResetFrameCorrections(bool full, bool keepScale);
+// `kAll`: the current frame becomes the whole image with default settings, and all others go.
+enum class Reset { kCorrections, kCorrectionsAndScale, kAll };
+void ResetFrameCorrections(Reset reset);
 
 // Adjusts a frame of the current image without showing it. False when the image can't be read.
 bool ApplyAutoAdjustToImage(FrameSettings& frame);

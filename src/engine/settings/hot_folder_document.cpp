@@ -44,7 +44,7 @@ void writeHotFolderDocument(PrefDocument& document, std::span<const HotFolderSet
     if (folders.empty()) return;
     addPrefChildNumber(document.root, kCountName, folders.size());
     for (const HotFolderSettings& folder : folders) {
-        if (addPrefChild(document.root, kEntryName, true) != PrefResult::Done) return;
+        if (addPrefChild(document.root, kEntryName, Repeats::kAllowed) != PrefResult::Done) return;
         WritePrefRecord(kKeys, folder, document.root.Last());
     }
 }

@@ -119,24 +119,22 @@ int64_t PrefNode::WholeNumber() const {
     return std::fabs(m_number) < kLimit ? static_cast<int64_t>(m_number) : 0;
 }
 
-PrefResult addPrefChild(PrefNode& parent, std::string_view name, bool allowDuplicate) {
+PrefResult addPrefChild(PrefNode& parent, std::string_view name, Repeats repeats) {
     if (name.empty()) return PrefResult::NoName;
-    if (!allowDuplicate && parent.Find(name)) return PrefResult::NameTaken;
+    if (repeats == Repeats::kRefused && parent.Find(name)) return PrefResult::NameTaken;
     if (parent.m_children.size() >= PrefNode::kMaximumChildren) return PrefResult::Full;
     parent.m_children.emplace_back(name);
     return PrefResult::Done;
 }
 
-PrefResult addPrefChildString(PrefNode& parent, std::string_view name, std::string_view text,
-                              bool allowDuplicate) {
-    const PrefResult result = addPrefChild(parent, name, allowDuplicate);
+PrefResult addPrefChildString(PrefNode& parent, std::string_view name, std::string_view text) {
+    const PrefResult result = addPrefChild(parent, name);
     if (result == PrefResult::Done) parent.Last().SetText(text);
     return result;
 }
 
-PrefResult addPrefChildBool(PrefNode& parent, std::string_view name, uint8_t value,
-                            bool allowDuplicate) {
-    const PrefResult result = addPrefChild(parent, name, allowDuplicate);
+PrefResult addPrefChildBool(PrefNode& parent, std::string_view name, uint8_t value) {
+    const PrefResult result = addPrefChild(parent, name);
     if (result == PrefResult::Done) parent.Last().SetBool(value);
     return result;
 }
@@ -219,7 +217,7 @@ void PrefDocument::Parse(std::string_view text) {
             open.push_back(&root);
         } else {
             if (open.size() >= kDeepestNesting) return;
-            if (addPrefChild(*open.back(), tag, true) != PrefResult::Done) return;
+            if (addPrefChild(*open.back(), tag, Repeats::kAllowed) != PrefResult::Done) return;
             open.push_back(&open.back()->Last());
         }
     }

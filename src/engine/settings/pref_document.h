@@ -25,6 +25,9 @@ enum class PrefResult : int32_t {
     NotWritten = 514,
 };
 
+// Of a name among the children of one node.
+enum class Repeats { kRefused, kAllowed };
+
 class PrefNode {
  public:
     static constexpr size_t kMaximumChildren = 1280;
@@ -60,7 +63,7 @@ class PrefNode {
     void SetNumber(float value);
 
  private:
-    friend PrefResult addPrefChild(PrefNode&, std::string_view, bool);
+    friend PrefResult addPrefChild(PrefNode&, std::string_view, Repeats);
     int64_t WholeNumber() const;
 
     std::string m_name;
@@ -70,18 +73,16 @@ class PrefNode {
     std::list<PrefNode> m_children;
 };
 
-// Appends a child, which is then `parent.Last()`. Without `allowDuplicate` its name must be new.
-PrefResult addPrefChild(PrefNode& parent, std::string_view name, bool allowDuplicate = false);
+// Appends a child, which is then `parent.Last()`.
+PrefResult addPrefChild(PrefNode& parent, std::string_view name,
+                        Repeats repeats = Repeats::kRefused);
 // The same with a value.
-PrefResult addPrefChildString(PrefNode& parent, std::string_view name, std::string_view text,
-                              bool allowDuplicate = false);
-PrefResult addPrefChildBool(PrefNode& parent, std::string_view name, uint8_t value,
-                            bool allowDuplicate = false);
+PrefResult addPrefChildString(PrefNode& parent, std::string_view name, std::string_view text);
+PrefResult addPrefChildBool(PrefNode& parent, std::string_view name, uint8_t value);
 template <class T>
-requires std::is_arithmetic_v<T> PrefResult addPrefChildNumber(PrefNode& parent,
-                                                               std::string_view name, T value,
-                                                               bool allowDuplicate = false) {
-    const PrefResult result = addPrefChild(parent, name, allowDuplicate);
+requires std::is_arithmetic_v<T> PrefResult addPrefChildNumber(
+    PrefNode& parent, std::string_view name, T value, Repeats repeats = Repeats::kRefused) {
+    const PrefResult result = addPrefChild(parent, name, repeats);
     if (result != PrefResult::Done) return result;
     if constexpr (std::is_same_v<T, float>)
         parent.Last().SetNumber(value);

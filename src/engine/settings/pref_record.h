@@ -117,7 +117,8 @@ template <class Record>
 PrefResult WritePrefRecord(PrefKeys<Record> keys, const Record& record, PrefNode& parent) {
     for (const PrefKey<Record>& key : keys) {
         for (int i = 0; i < key.count; ++i) {
-            const PrefResult result = addPrefChild(parent, key.name, i > 0);
+            const PrefResult result =
+                addPrefChild(parent, key.name, i > 0 ? Repeats::kAllowed : Repeats::kRefused);
             if (result != PrefResult::Done) return result;
             key.write(record, i, parent.Last());
         }

@@ -83,12 +83,12 @@ void writeTemplateDocument(PrefDocument& document, const PageTemplate& page) {
     WritePrefRecord(kPaperKeys, page, data);
     int32_t number = 0;
     for (const TemplateElement& element : page.elements) {
-        if (addPrefChild(data, kElementName, true) != PrefResult::Done) return;
+        if (addPrefChild(data, kElementName, Repeats::kAllowed) != PrefResult::Done) return;
         PrefNode& node = data.Last();
         addPrefChildNumber(node, kElementIdName, ++number);
         WritePrefRecord(kElementKeys, element, node);
         for (const TemplateBorder& border : element.borders) {
-            addPrefChild(node, kBorderName, true);
+            addPrefChild(node, kBorderName, Repeats::kAllowed);
             WritePrefRecord(kBorderKeys, border, node.Last());
         }
     }

@@ -100,12 +100,11 @@ class Section {
     void TextLine(std::string_view label, std::string_view value) {
         Add(AlignRight(label, kLabelWidth), ": " + std::string(value));
     }
-    void SubHeading(int labelId, bool isUnderlined = true) {
-        const std::string label = CutLabel(LoadString(labelId));
-        Add(AlignRight(label, kLabelWidth), ":");
-        if (isUnderlined) {
-            Add(AlignRight(std::string(CountCharacters(label), '-'), kLabelWidth), "");
-        }
+    void Label(int labelId) { Add(AlignRight(CutLabel(LoadString(labelId)), kLabelWidth), ":"); }
+    void SubHeading(int labelId) {
+        Label(labelId);
+        const size_t length = CountCharacters(CutLabel(LoadString(labelId)));
+        Add(AlignRight(std::string(length, '-'), kLabelWidth), "");
     }
 
  private:
@@ -180,7 +179,7 @@ void WriteColors(Section& section, const GeneralSettings& s) {
     const EmbedProfileContext context = MakeEmbedProfileContext(CurrentFrame());
     const ProfileFilter scanner{kInputClass, kRgbSpace};
     section.SubHeading(2729);
-    section.SubHeading(2730, false);
+    section.Label(2730);
     section.Line(2731, Chosen(s.cmsInputToInternal, {{kPlainInput, 812},
                                                      {kProfileInput, 813},
                                                      {kCalibratedInput, 825},
@@ -190,13 +189,13 @@ void WriteColors(Section& section, const GeneralSettings& s) {
         2733,
         Chosen(s.cmsInternalToOutput,
                {{kRgbOutput, 814}, {kProfileOutput, 815}, {kLabOutput, 817}, {kProofOutput, 818}}));
-    section.SubHeading(2734, false);
+    section.Label(2734);
     section.Line(2735, NameOfProfile(s.cmsProfileScanR, scanner));
     section.Line(2736, NameOfProfile(s.cmsProfileScanT, scanner));
     section.Line(2737, NameOfProfile(s.cmsProfileInternal, {kDisplayClass, kRgbSpace}));
     section.Line(2738, NameOfProfile(s.cmsProfilePrinter, {kOutputClass, std::nullopt}));
     section.Line(2739, Chosen(s.cmsRenderingIntent, {{0, 838}, {1, 839}, {2, 840}, {3, 841}}));
-    section.SubHeading(2742, false);
+    section.Label(2742);
     section.Line(2741, NameOr(context.embedded.GetDescription()));
     section.Line(2742, YesNo(s.cmsEmbedProfile));
     section.Line(2743, NameOr(AssignEmbedProfile(s, context).GetDescription()));

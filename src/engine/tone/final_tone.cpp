@@ -83,8 +83,8 @@ class ChainBuilder {
         std::vector<uint16_t> table =
             context.negative && useFilm
                 ? BuildNegativeTable16(block, m_job.frame, channel, kLevels, m_baseGamma, context)
-                : BuildToneTable16(block, m_job.frame, channel, kLevels, kLevels, useFilm,
-                                   m_baseGamma, context);
+                : BuildToneTable16(block, m_job.frame, channel, context,
+                                   {.useFilm = useFilm, .gammaDivisor = m_baseGamma});
         // The transform already needed the input gamma, so the tones must not apply it again.
         if (m_chain.transform) ApplyInverseInPlace16(table, m_chain.input[index], kLevels);
         if (!m_chain.tones8.empty()) m_chain.tones8[index] = ReduceToBytes(table);

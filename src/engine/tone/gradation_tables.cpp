@@ -172,14 +172,15 @@ std::vector<uint8_t> BuildCurveDisplayTable(const ToneChannelBlock& block, int32
 }
 
 std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const FrameSettings& frame,
-                                       int channel, int32_t length, int32_t levels, bool useFilm,
-                                       double gammaDivisor, const ToneContext& context) {
-    const int32_t top = levels - 1;
+                                       int channel, const ToneContext& context,
+                                       const ToneTableOptions& options) {
+    constexpr int32_t top = kLevels - 1;
+    const int32_t length = options.length;
     const std::vector<uint16_t> curve =
-        BuildCurve(block, frame, channel, levels, top / 255.0, context);
-    const double gamma = context.gamma / (gammaDivisor > 0 ? gammaDivisor : 1.0);
+        BuildCurve(block, frame, channel, kLevels, top / 255.0, context);
+    const double gamma = context.gamma / (options.gammaDivisor > 0 ? options.gammaDivisor : 1.0);
     const std::vector<uint16_t> input =
-        BuildInputCurve(frame, channel, levels, useFilm, gamma, context);
+        BuildInputCurve(frame, channel, kLevels, options.useFilm, gamma, context);
 
     const bool inverts = frame.invert != 0 && frame.bitsPerChannel != 1;
     std::vector<uint16_t> table(length);
@@ -207,8 +208,7 @@ std::vector<uint16_t> BuildNegativeTable16(const ToneChannelBlock& block,
         for (float& value : inLight.filmMask)
             value = static_cast<float>(std::pow(std::clamp(value, 0.0F, 1.0F), gamma));
     }
-    const std::vector<uint16_t> tones =
-        BuildToneTable16(block, inLight, channel, kLevels, kLevels, true, 1.0, context);
+    const std::vector<uint16_t> tones = BuildToneTable16(block, inLight, channel, context);
     if (sampleGamma == 1 && length == kLevels) return tones;
     // That needs a long table: the lowest 21 levels of a picture of 8 bits lie within one of 256
     // steps of light.
@@ -228,10 +228,9 @@ std::vector<uint8_t> ReduceToBytes(const std::vector<uint16_t>& table) {
 }
 
 std::vector<uint8_t> BuildByteToneTable(const ToneChannelBlock& block, const FrameSettings& frame,
-                                        int channel, int32_t length, bool useFilm,
-                                        double gammaDivisor, const ToneContext& context) {
-    return ReduceToBytes(
-        BuildToneTable16(block, frame, channel, length, kLevels, useFilm, gammaDivisor, context));
+                                        int channel, const ToneContext& context,
+                                        const ToneTableOptions& options) {
+    return ReduceToBytes(BuildToneTable16(block, frame, channel, context, options));
 }
 
 }  // namespace qm

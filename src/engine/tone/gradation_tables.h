@@ -26,13 +26,17 @@ std::vector<uint8_t> BuildChannelGradationTable(const FrameSettings& frame, int 
 // The bare curve through the seven tone points, for drawing.
 std::vector<uint8_t> BuildCurveDisplayTable(const ToneChannelBlock& block, int32_t length);
 
-// The tone table composed with the gamma curve: `length` entries of `levels` levels.
-// `gammaDivisor` is the gamma that the samples already carry; 0 or less counts as 1. `useFilm`
-// false leaves a negative unturned. Where the frame asks for an inverted picture, the curve gets
-// it so; line art is inverted by the caller when it is finished.
+struct ToneTableOptions {
+    int32_t length = 65536;
+    bool useFilm = true;      // false leaves a negative unturned
+    double gammaDivisor = 1;  // the gamma that the samples already carry; 0 or less counts as 1
+};
+// The tone table composed with the gamma curve, with entries of 65536 levels. Where the frame asks
+// for an inverted picture, the curve gets it so; line art is inverted by the caller when it is
+// finished.
 std::vector<uint16_t> BuildToneTable16(const ToneChannelBlock& block, const FrameSettings& frame,
-                                       int channel, int32_t length, int32_t levels, bool useFilm,
-                                       double gammaDivisor, const ToneContext& context);
+                                       int channel, const ToneContext& context,
+                                       const ToneTableOptions& options = {});
 
 // Turns a negative whose samples carry `sampleGamma`, as the film mask of the frame does unless
 // `maskGamma` names another one. Film curves start from light, so the gamma is taken out before
@@ -45,10 +49,10 @@ std::vector<uint16_t> BuildNegativeTable16(const ToneChannelBlock& block,
 // 65536 levels as bytes.
 std::vector<uint8_t> ReduceToBytes(const std::vector<uint16_t>& table);
 
-// `BuildToneTable16` from 65536 levels reduced to bytes. For a gamma other than the one in force
-// change `context.gamma`.
+// `BuildToneTable16` reduced to bytes. For a gamma other than the one in force change
+// `context.gamma`.
 std::vector<uint8_t> BuildByteToneTable(const ToneChannelBlock& block, const FrameSettings& frame,
-                                        int channel, int32_t length, bool useFilm,
-                                        double gammaDivisor, const ToneContext& context);
+                                        int channel, const ToneContext& context,
+                                        const ToneTableOptions& options = {});
 
 }  // namespace qm

@@ -47,8 +47,7 @@ std::optional<ToneChain> SetupLineTransform(const LineTransformSettings& setting
             // It starts from the samples as they were.
             if (changesGamma) ApplyInverseInPlace16(table, chain.input[0], kLevels);
         } else {
-            table =
-                BuildToneTable16(block, frame, channel, kLevels, kLevels, true, divisor, context);
+            table = BuildToneTable16(block, frame, channel, context, {.gammaDivisor = divisor});
         }
         if (settings.outputBits == 16) {
             chain.tones16.push_back(std::move(table));

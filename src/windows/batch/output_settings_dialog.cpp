@@ -153,7 +153,7 @@ void OutputSettingsDialog::PlaceRows() {
             m_places.MarkHidden(item);
     }
     m_places.Apply(m_window);
-    FitWindowToChildren(m_window, m_places.GetRect(kNamingGroup).left, true);
+    FitWindowToChildren(m_window, m_places.GetRect(kNamingGroup).left, Fit::kHeight);
     if (IsWindowVisible(m_window)) ShowAllOfWindow(m_window);
 }
 

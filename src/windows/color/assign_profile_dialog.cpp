@@ -38,7 +38,7 @@ class AssignProfileDialog : public DialogPanelBase {
             HideItemOffscreen(GetDlgItem(m_window, choice));
         }
         constexpr int kMargin = 10;
-        FitWindowToChildren(m_window, kMargin, true);
+        FitWindowToChildren(m_window, kMargin, Fit::kHeight);
 
         // What pictures without a profile usually are.
         const std::string offered = m_question.other.IsValid()

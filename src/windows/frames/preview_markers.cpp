@@ -43,7 +43,7 @@ bool PreviewMarkerSet::SetFromPixels(std::span<const Place> places) {
     return true;
 }
 
-RECT PreviewMarkerSet::GetMarkerRect(int index, bool oriented) const {
+RECT PreviewMarkerSet::GetMarkerRect(int index) const {
     const Marker& marker = m_markers.at(index);
     const SIZE size = GetBitmapSize(LoadBitmap(marker.bitmapId));
     if (size.cx <= 0 || size.cy <= 0) return {};
@@ -51,7 +51,6 @@ RECT PreviewMarkerSet::GetMarkerRect(int index, bool oriented) const {
     const auto left = static_cast<int32_t>(GetRectWidth(area) * marker.x - size.cx / 2);
     const auto top = static_cast<int32_t>(GetRectHeight(area) * marker.y - size.cy / 2);
     RECT rect{left, top, left + size.cx, top + size.cy};
-    if (!oriented) return rect;
     MirrorRectInBounds(rect, area, Preview().orientation);
     RECT upright{0, 0, size.cx, size.cy};
     CenterRectOn(upright, rect);
@@ -66,7 +65,7 @@ int PreviewMarkerSet::GetMarkerHalfWidth() const {
 void PreviewMarkerSet::Draw(HDC dc) const {
     for (int i = 0; i < static_cast<int>(m_markers.size()); ++i) {
         const Marker& marker = m_markers[i];
-        if (marker.isVisible) AlphaBlend(dc, GetMarkerRect(i, true), LoadBitmap(marker.bitmapId));
+        if (marker.isVisible) AlphaBlend(dc, GetMarkerRect(i), LoadBitmap(marker.bitmapId));
     }
 }
 

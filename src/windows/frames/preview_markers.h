@@ -24,8 +24,8 @@ class PreviewMarkerSet {
     // False, and nothing changed, for more places than there are markers.
     bool SetFromPixels(std::span<const Place> places);
 
-    // On the preview; with `oriented` as it is shown. Empty when the picture is missing.
-    RECT GetMarkerRect(int index, bool oriented) const;
+    // On the preview as it is shown. Empty when the picture is missing.
+    RECT GetMarkerRect(int index) const;
     // Of the first picture, 1 when it is missing.
     int GetMarkerHalfWidth() const;
     void Draw(HDC dc) const;

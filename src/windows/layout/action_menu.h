@@ -12,6 +12,7 @@ namespace qm {
 class ActionMenu {
  public:
     // `text` is the number of a text.
+    void Add(int text, std::function<void()> action) { Add(text, true, std::move(action)); }
     void Add(int text, bool isEnabled, std::function<void()> action) {
         m_actions.push_back(std::move(action));
         m_menu.Add(static_cast<int>(m_actions.size()), text, {.isEnabled = isEnabled});

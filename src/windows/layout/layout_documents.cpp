@@ -23,11 +23,11 @@ namespace qm {
 
 void LayoutDocuments::RunMenu(POINT screenPoint) {
     ActionMenu menu;
-    menu.Add(kSaveText, true, [this] { Save(m_open.prefs.documentPath); });
-    menu.Add(kSaveAsText, true, [this] { Save(""); });
-    menu.Add(kExportText, true, [this] { Export(); });
+    menu.Add(kSaveText, [this] { Save(m_open.prefs.documentPath); });
+    menu.Add(kSaveAsText, [this] { Save(""); });
+    menu.Add(kExportText, [this] { Export(); });
     menu.AddLine();
-    menu.Add(kLoadText, true, [this] { Load(); });
+    menu.Add(kLoadText, [this] { Load(); });
     menu.Run(m_window, screenPoint);
 }
 

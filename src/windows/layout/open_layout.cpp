@@ -186,7 +186,7 @@ void OpenLayout::ShowColors() {
     proof.SetPrinterProfilePath(colors.printerProfile);
     if (IsProofed()) {
         proof.FollowWorkingSpace(gGeneralSettings);
-        proof.UpdateProofTransforms(true);
+        proof.UpdateProofTransforms();
         colors.processProfile =
             CreateProoftorchFolder().value_or("") + LoadText(proof.Choices().referenceProfile);
         colors.processIntent = proof.Choices().referenceIntent;

@@ -33,7 +33,7 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     menu.Add(kDeleteSelectedText, hasSelected, edit([&] { DeleteSelectedOnPage(layout, page); }));
     menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] { layout.frames.clear(); }));
     menu.AddLine();
-    menu.Add(kInsertPageText, true, edit([&] { m_open.AddPage(); }));
+    menu.Add(kInsertPageText, edit([&] { m_open.AddPage(); }));
     menu.Add(kDeletePageText, layout.pageCount > 1, [&] {
         if (m_open.MayDeletePage(page)) m_open.Edit([&] { DeletePage(layout, page); });
     });
@@ -60,7 +60,7 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     });
     menu.AddLine();
     const auto addSwitch = [&](bool& isOn, int hide, int show) {
-        menu.Add(isOn ? hide : show, true, edit([&isOn] { isOn = !isOn; }));
+        menu.Add(isOn ? hide : show, edit([&isOn] { isOn = !isOn; }));
     };
     addSwitch(layout.textBoxesShown, kHideTextBoxesText, kShowTextBoxesText);
     addSwitch(layout.templatesShown, kHideTemplatesText, kShowTemplatesText);
@@ -71,7 +71,7 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
                                [&](const PageGuide& guide) { return guide.page == page; });
              }));
     menu.Add(kDeleteAllGuidesText, guidesOn(false), edit([&] { layout.guides.clear(); }));
-    menu.Add(layout.snapEnabled ? kSnapOffText : kSnapOnText, true, [&] {
+    menu.Add(layout.snapEnabled ? kSnapOffText : kSnapOnText, [&] {
         layout.snapEnabled = !layout.snapEnabled;
         m_open.StoreSoon();
     });
@@ -102,7 +102,7 @@ void PageWindow::RunTextMenu() {
     menu.Add(kEditCopyrightText, hasFrames,
              [this] { EditFrameText(FrameText::kInner, TextReceivers::kEditedFrame); });
     menu.AddLine();
-    menu.Add(kNewTextBoxText, true, [this] { m_view->SetTextBoxMode(!m_view->IsTextBoxMode()); });
+    menu.Add(kNewTextBoxText, [this] { m_view->SetTextBoxMode(!m_view->IsTextBoxMode()); });
     menu.Run(m_window, BesideTool(kTextTool));
     UpdateToolIcons();  // the click has pressed the button, whatever was chosen
 }

@@ -35,8 +35,8 @@ constexpr int kNotCopiedText = 62601, kNotTurnedText = 62639;
 
 class SearchPlaceDialog : public DialogPanelBase {
  public:
-    SearchPlaceDialog(HWND owner, std::optional<std::string> album, bool offersAll)
-        : DialogPanelBase(owner, kDialog), m_album(std::move(album)), m_offersAll(offersAll) {}
+    SearchPlaceDialog(HWND owner, std::optional<std::string> album)
+        : DialogPanelBase(owner, kDialog), m_album(std::move(album)) {}
 
     // The album, empty for all, nothing for a folder.
     bool Ask(std::optional<std::string>& album) {
@@ -50,7 +50,7 @@ class SearchPlaceDialog : public DialogPanelBase {
         SetItemString(m_window, kText, kSearchTitleText);
         SetItemString(m_window, kInAlbum, kSearchInAlbumText);
         const std::vector<std::string> albums = GetAlbumNames();
-        if (m_offersAll && !albums.empty()) {
+        if (!albums.empty()) {
             ComboAddString(m_window, kAlbums, LoadString(kAllAlbumsText));
             ComboAddString(m_window, kAlbums, "");
             ComboSetItemData(m_window, kAlbums, 2, kComboSeparator);
@@ -59,7 +59,7 @@ class SearchPlaceDialog : public DialogPanelBase {
         for (const std::string& name : albums) ComboAddString(m_window, kAlbums, name);
         FitComboDroppedWidth(m_window, kAlbums);
         const auto chosen = std::ranges::find(albums, m_album.value_or(GetCurrentAlbumName()));
-        const bool isAll = m_offersAll && m_album && m_album->empty();
+        const bool isAll = m_album && m_album->empty();
         ComboSelect(
             m_window, kAlbums,
             isAll ? 1 : m_firstAlbum + (chosen == albums.end() ? 0 : int(chosen - albums.begin())));
@@ -84,7 +84,6 @@ class SearchPlaceDialog : public DialogPanelBase {
     }
 
     std::optional<std::string> m_album;
-    bool m_offersAll;
     int m_firstAlbum = 1;
     bool m_accepted = false;
 };
@@ -169,13 +168,12 @@ bool MayReplace(HWND owner, const std::vector<std::string>& files) {
 
 }  // namespace
 
-std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& startFolder,
-                                              bool offersAllAlbums) {
+std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& startFolder) {
     const std::string start = startFolder.ends_with('/') ? startFolder : startFolder + "/";
     std::optional<std::string> album = GetAlbumNameOfFolder(RemovePathFileName(start));
     const std::optional<std::string> albums = CreateAlbumsFolder();
-    if (offersAllAlbums && albums == start) album = "";
-    if (!SearchPlaceDialog(owner, album, offersAllAlbums).Ask(album)) return std::nullopt;
+    if (albums == start) album = "";
+    if (!SearchPlaceDialog(owner, album).Ask(album)) return std::nullopt;
     if (album) return album->empty() ? albums : GetFolderOfAlbum(*album);
     const std::string folder = BrowseForFolder(owner, LoadString(kSearchTitleText), start);
     return folder.empty() ? std::nullopt : std::optional(folder);

@@ -11,10 +11,9 @@
 
 namespace qm {
 
-// A folder or an album in which people search; with `offersAllAlbums` also the folder of them all.
+// A folder, an album or the folder of all albums, in which people search.
 // Nothing when the person cancelled.
-std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& startFolder,
-                                              bool offersAllAlbums);
+std::optional<std::string> ChooseSearchFolder(HWND owner, const std::string& startFolder);
 
 // Asks what to export and where to, and does it. Answers the folder, to refresh views of it;
 // nothing when the person cancelled or the names don't allow it. `choice` is where the dialog

@@ -104,7 +104,7 @@ POINT AlbumGrid::FreeCorner(const PictureItem& picture, std::optional<POINT> cor
 }
 
 void AlbumGrid::AddPictures(const std::vector<PictureItem>& pictures, std::optional<POINT> corner) {
-    std::vector<RECT> others = Cells(false);
+    std::vector<RECT> others = Cells();
     std::unordered_set<std::string> known;
     for (const PictureItem& picture : Pictures()) known.insert(picture.path);
     std::vector<PictureItem>& all = MutablePictures();
@@ -123,7 +123,7 @@ void AlbumGrid::AddPictures(const std::vector<PictureItem>& pictures, std::optio
 }
 
 void AlbumGrid::MovePicture(int n, POINT corner) {
-    std::vector<RECT> others = Cells(false);
+    std::vector<RECT> others = Cells();
     others[n] = {};
     PictureItem& picture = MutablePictures()[n];
     PlacePicture(picture, FreeCorner(picture, corner, others));
@@ -188,7 +188,7 @@ void AlbumGrid::SortAndArrange(FileOrder order) {
 
 void AlbumGrid::SnapAllToGrid() {
     m_placesBefore = GetPlaces();
-    const std::vector<POINT> corners = SnapToGrid(Cells(false), Grid());
+    const std::vector<POINT> corners = SnapToGrid(Cells(), Grid());
     for (size_t n = 0; n < corners.size(); ++n) PlacePicture(MutablePictures()[n], corners[n]);
     PicturesChanged();
     m_edits.edited();

@@ -105,16 +105,20 @@ void PictureView::PlacePicture(PictureItem& picture, POINT corner) const {
     picture.pictureRect = PictureFromCell(picture.cellRect, m_look);
 }
 
-std::vector<RECT> PictureView::Cells(bool onlySelectable) const {
+std::vector<RECT> PictureView::Cells() const {
     std::vector<RECT> cells;
-    cells.reserve(m_pictures.size());
-    for (const PictureItem& picture : m_pictures) {
-        cells.push_back(onlySelectable && !picture.IsSelectable() ? RECT() : picture.cellRect);
-    }
+    for (const PictureItem& picture : m_pictures) cells.push_back(picture.cellRect);
     return cells;
 }
 
-std::vector<size_t> PictureView::ReadingOrder() const { return qm::ReadingOrder(Cells(false)); }
+std::vector<RECT> PictureView::SelectableCells() const {
+    std::vector<RECT> cells;
+    for (const PictureItem& picture : m_pictures)
+        cells.push_back(picture.IsSelectable() ? picture.cellRect : RECT());
+    return cells;
+}
+
+std::vector<size_t> PictureView::ReadingOrder() const { return qm::ReadingOrder(Cells()); }
 
 // --- Places ---------------------------------------------------------------------------------
 
@@ -310,13 +314,13 @@ void PictureView::SelectByMouse(int hit, bool shift, bool ctrl) {
 }
 
 bool PictureView::MoveSelection(Direction direction) {
-    std::vector<RECT> selected = Cells(true);
+    std::vector<RECT> selected = SelectableCells();
     for (int n = 0; n < Count(); ++n) {
         if (!(*this)[n].IsSelected()) selected[n] = {};
     }
     const int from = FindEdgePicture(selected, direction);
     if (from < 0) return false;
-    int next = FindNextCell(Cells(true), (*this)[from].cellRect, direction);
+    int next = FindNextCell(SelectableCells(), (*this)[from].cellRect, direction);
     const bool isSideways = direction == Direction::kLeft || direction == Direction::kRight;
     if (next < 0 && IsOrdered() && isSideways) {
         const int step = direction == Direction::kLeft ? -1 : 1;

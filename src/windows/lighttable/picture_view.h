@@ -89,7 +89,8 @@ class PictureView : public PaneControl {
     std::vector<PictureItem>& MutablePictures();
     // After pictures were added, moved or taken away.
     void PicturesChanged();
-    std::vector<RECT> Cells(bool onlySelectable) const;
+    std::vector<RECT> Cells() const;
+    std::vector<RECT> SelectableCells() const;  // the others are empty
     SIZE ViewSize() const;
     CellGrid Grid() const { return MakeCellGrid(m_look, ViewSize().cx); }
     // A picture of the view's size at this corner.

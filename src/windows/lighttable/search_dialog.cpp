@@ -69,7 +69,7 @@ bool SearchDialog::OnCommand(int control, int notification) {
             m_isSearching ? Stop() : Start();
             return true;
         case kChooseFolder:
-            if (const auto folder = ChooseSearchFolder(m_window, m_folder, true)) {
+            if (const auto folder = ChooseSearchFolder(m_window, m_folder)) {
                 SetFolder(*folder);
             }
             return true;

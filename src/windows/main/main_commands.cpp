@@ -170,7 +170,7 @@ void ProcessFrames() {
         // The frames of a batch come from the store: without it nothing could be delivered.
         const bool needsStore = gGeneralSettings.saveFileBatch && gFrameList.size() > 1;
         if (SaveJobBeforeExit() && (needsStore ? SaveSession() : SaveSessionBeforeExit()))
-            CloseMainDialog(true);
+            CloseMainDialog(Delivery::kFollows);
         return;
     }
     const BusyTime busy(MainBusy::kOutput);
@@ -201,7 +201,7 @@ void QuitMainWindow() {
         FlushPendingFieldCorrection();
         return AskAndEndEditing();
     }
-    if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog(false);
+    if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog();
 }
 
 void RunHotFolders() {

@@ -486,9 +486,9 @@ bool RunMainDialog() {
 bool IsMainDialogOpen() { return gMainDialog != nullptr; }
 bool IsMainDialogEnding() { return gMainDialog && gMainDialog->IsEnding(); }
 
-bool CloseMainDialog(bool delivers) {
+bool CloseMainDialog(Delivery delivery) {
     if (!gMainDialog || MainBusyState() != MainBusy::kIdle) return false;
-    gMainDialog->End(delivers);
+    gMainDialog->End(delivery == Delivery::kFollows);
     return true;
 }
 

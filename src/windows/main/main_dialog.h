@@ -12,6 +12,7 @@ bool IsMainDialogOpen();
 // The person is done with it; it closes as soon as the present input is handled.
 bool IsMainDialogEnding();
 // Ends it. False, and nothing changed, when something else has to be finished first.
-bool CloseMainDialog(bool delivers);
+enum class Delivery { kNone, kFollows };
+bool CloseMainDialog(Delivery delivery = Delivery::kNone);
 
 }  // namespace qm

@@ -62,8 +62,7 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
         for (const int combo : {kWedge, kReference}) {
             ComboAddString(m_window, combo, LoadString(kNone));
             FillComboWithNameList(m_window, combo, {.leading = 1},
-                                  combo == kWedge ? ListMediaWedges() : ListReferenceProfiles(),
-                                  true);
+                                  combo == kWedge ? ListMediaWedges() : ListReferenceProfiles());
         }
         for (const int text : {kPerceptualText, kRelativeText})
             ComboAddString(m_window, kColorMatch, LoadString(text));
@@ -76,7 +75,7 @@ class ProoftorchSettingsDialog : public DialogPanelBase {
     void Update() {
         SoftProofSettings& proof = TheSoftProof();
         proof.FollowWorkingSpace(gGeneralSettings);
-        if (m_withPrinter) proof.UpdateProofTransforms(true);
+        if (m_withPrinter) proof.UpdateProofTransforms();
         proof.DeactivateIfNotReady();
         ShowChoices();
     }

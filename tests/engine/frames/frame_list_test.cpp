@@ -27,7 +27,7 @@ class FrameListTest : public testing::Test {
         source.displayName = "picture.one.tif";
         InitFrameSettings(plain, FrameDefaults::kNeutral, {}, source);
     }
-    bool Load() { return LoadFrameList(frames, store, kType, plain, source, true); }
+    bool Load() { return LoadFrameList(frames, store, kType, plain, source); }
     FrameSettings Named(const char* name) const {
         FrameSettings frame = plain;
         StoreText(frame.outputName, name);

@@ -146,7 +146,7 @@ TEST(MaskOrientation, TurnsLikePixelsAndBack) {
                 MirrorPointInBounds(shown, image, orientation);
                 ASSERT_EQ(region.Contains(shown.x, shown.y), drawn.Contains(x, y)) << bits;
             }
-        OrientMaskRegion(region, rect, orientation, true);
+        OrientMaskRegion(region, rect, InverseOrientation(orientation));
         EXPECT_EQ(region, drawn) << bits;
         EXPECT_EQ(rect, image);
     }

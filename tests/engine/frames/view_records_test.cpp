@@ -76,7 +76,7 @@ TEST_F(ViewRecords, KeepsPreviewBoxesApart) {
                  {{.transparent = true}, true, 179}};
     for (const auto& [kind, isNegative, id] : cases) {
         const DoubleRect box = {0, 0, 1.0 * id, 1};
-        EXPECT_TRUE(SavePreviewBox(m_store, kind, isNegative, box, true));
+        EXPECT_TRUE(SavePreviewBox(m_store, kind, isNegative, box));
         EXPECT_EQ(Stored("PvBx", id).size(), 48u);
         EXPECT_EQ(ReadPreviewBox(m_store, kind, isNegative), box);
     }

@@ -79,7 +79,7 @@ TEST_F(DamagedFramesTest, GiveImagesOrReasons) {
         const FourCharCode type = GetFrameListType(gOriginalKind);
         ASSERT_TRUE(AddResource(gSessionFile, type, 16000, record, "Frame"));
         FrameList frames;
-        ASSERT_TRUE(LoadFrameList(frames, gSessionFile, type, m_sound, gFrameSource, true));
+        ASSERT_TRUE(LoadFrameList(frames, gSessionFile, type, m_sound, gFrameSource));
 
         FrameOutput output(frames.front());
         const ImageJob& job = output.Job();

@@ -271,7 +271,7 @@ TEST_F(AllCorrectionsTest, SpoiltRecordsSpoilNothingElse) {
         // As frame lists, entries of jobs, and settings sets in hot folders come in.
         FrameList frames{frame};
         if (i % 3 == 0) RepairStoredFrame(frames.front(), gFrameSource);
-        if (i % 3 < 2) ValidateFrameList(frames, gFrameSource, true);
+        if (i % 3 < 2) ValidateFrameList(frames, gFrameSource);
         if (i % 3 == 2) {
             RepairFrameValues(frames.front());
             ResetFrameRect(frames.front(), gCurrentImage.width, gCurrentImage.height);

@@ -174,7 +174,7 @@ TEST_F(SoftProofTest, IsReadyWithAProfileAndAWedge) {
     EXPECT_EQ(proof.Wedge()->SizeAt(600).cx, 60);
     EXPECT_FALSE(proof.IsSoftProofReady());
     proof.SetSourceProfile(GetStandardProfile(StandardSpace::kSrgb));
-    proof.UpdateProofTransforms(false);
+    proof.UpdateProofTransforms();
     EXPECT_TRUE(proof.IsSoftProofReady());
 
     SoftProofRecord choices = proof.Choices();
@@ -192,7 +192,7 @@ TEST_F(SoftProofTest, PrintsThroughTheReferenceProcess) {
     const ColorProfile srgb = GetStandardProfile(StandardSpace::kSrgb);
     proof.SetSourceProfile(srgb);
     proof.SetPrinterProfilePath(InstallStandardProfile(StandardSpace::kWideRgb));
-    proof.UpdateProofTransforms(true);
+    proof.UpdateProofTransforms();
     SoftProofRecord choices = proof.Choices();
     choices.isActive = 1;
     proof.SetChoices(choices);

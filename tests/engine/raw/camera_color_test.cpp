@@ -66,13 +66,9 @@ TEST(CameraColor, HighlightsFadeToGrey) {
 
 TEST(CameraColor, QuickPicturesGetGammaAndContrast) {
     const CameraColor color{.matrix = kMatrix};
-    const auto curved = [&](auto in, auto out) { return DevelopRowsToBytes(color, in, out, true); };
-    const auto linear = [&](auto in, auto out) {
-        return DevelopRowsToBytes(color, in, out, false);
-    };
+    const auto curved = [&](auto in, auto out) { return DevelopRowsToBytes(color, in, out); };
     EXPECT_EQ(Develop<uint8_t>({20000, 30000, 10000}, curved), (Bytes{196, 236, 55}));
     EXPECT_EQ(Develop<uint8_t>({60000, 50000, 20000}, curved), (Bytes{250, 247, 228}));
-    EXPECT_EQ(Develop<uint8_t>({60000, 50000, 20000}, linear), (Bytes{195, 177, 119}));
 }
 
 TEST(CameraColor, NeutralTablesComeFirst) {
@@ -118,7 +114,7 @@ TEST(CameraColor, RowsAreIndependent) {
         EXPECT_TRUE(ApplyCameraMatrixLine16(color, in, out));
     });
     test::ExpectIndependentRows<uint16_t, uint8_t>([&](const auto& in, const auto& out, int32_t) {
-        EXPECT_TRUE(DevelopRowsToBytes(color, in, out, true));
+        EXPECT_TRUE(DevelopRowsToBytes(color, in, out));
     });
 }
 

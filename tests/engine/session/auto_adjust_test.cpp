@@ -229,7 +229,7 @@ TEST_F(AutoAdjustTest, GoesBack) {
     CurrentFrame().toneBlocks[kBlueTone].contrast = 9;
     ChooseSharpenMode(CurrentFrame(), SharpenMode::Descreen);
     StoreText(CurrentFrame().maskName, "Mask.1");
-    ResetFrameCorrections(false, false);
+    ResetFrameCorrections(Reset::kCorrections);
     EXPECT_EQ(LoadText(CurrentFrame().maskName), "") << "an outline of nothing";
     EXPECT_TRUE(DescreensScan(CurrentFrame()));  // the filter stays, and with it what it does
     EXPECT_EQ(CurrentFrame().pictureSaturation, 0);
@@ -238,9 +238,9 @@ TEST_F(AutoAdjustTest, GoesBack) {
     EXPECT_EQ(CurrentFrame().frameRect, before.frameRect);
     EXPECT_EQ(gFrameList.size(), 2U);
     CurrentFrame().inputResolution = 150;
-    ResetFrameCorrections(false, true);
+    ResetFrameCorrections(Reset::kCorrectionsAndScale);
     EXPECT_NEAR(CurrentFrame().scaleX, 128 * 100 / 150.0, 0.01);  // the picture has 128 dpi
-    ResetFrameCorrections(true, false);
+    ResetFrameCorrections(Reset::kAll);
     EXPECT_EQ(gFrameList.size(), 1U);
     EXPECT_EQ(CurrentFrame().frameRect, (DoubleRect{0, 0, 2, 1}));
 }

@@ -181,7 +181,7 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     WritableFrameSource().xResolution = 600;
     FrameList frames{frame};
     ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), GeometryFrom::kFrame));
-    ValidateFrameList(frames, gFrameSource, true);
+    ValidateFrameList(frames, gFrameSource);
     EXPECT_NE(frames.front().scaleX, frame.scaleX);
     EXPECT_EQ(MatchSettingsSet(store, frames.front()), second);
     WritableFrameSource() = {};

@@ -106,9 +106,9 @@ TEST(PrefDocument, LimitsAndRefusals) {
     EXPECT_EQ(addPrefChild(parent, "a"), PrefResult::NameTaken);
     EXPECT_EQ(addPrefChild(parent, "A"), PrefResult::Done);
     while (parent.Children().size() < 1280) {
-        ASSERT_EQ(addPrefChildNumber(parent, "n", 1, true), PrefResult::Done);
+        ASSERT_EQ(addPrefChildNumber(parent, "n", 1, Repeats::kAllowed), PrefResult::Done);
     }
-    EXPECT_EQ(addPrefChildNumber(parent, "n", 1, true), PrefResult::Full);
+    EXPECT_EQ(addPrefChildNumber(parent, "n", 1, Repeats::kAllowed), PrefResult::Full);
 
     // Elements inside each other without end must not use up the stack.
     std::string deep;

@@ -209,11 +209,12 @@ TEST(GradationTables, ToneTableCarriesTheGamma) {
     ToneContext context;
     context.gamma = 2.0;
     std::vector<uint16_t> table =
-        BuildToneTable16(frame.toneBlocks[0], frame, 1, 5, 65536, true, 0, context);
+        BuildToneTable16(frame.toneBlocks[0], frame, 1, context, {.length = 5, .gammaDivisor = 0});
     EXPECT_EQ(table, (std::vector<uint16_t>{0, 32767, 46340, 56755, 65535}));
-    table = BuildToneTable16(frame.toneBlocks[0], frame, 1, 5, 65536, true, 2.0, context);
+    table = BuildToneTable16(frame.toneBlocks[0], frame, 1, context,
+                             {.length = 5, .gammaDivisor = 2.0});
     EXPECT_EQ(table, (std::vector<uint16_t>{0, 16383, 32767, 49151, 65535}));
-    const Bytes bytes = BuildByteToneTable(frame.toneBlocks[0], frame, 1, 5, true, 0, context);
+    const Bytes bytes = BuildByteToneTable(frame.toneBlocks[0], frame, 1, context, {.length = 5});
     EXPECT_EQ(bytes, (Bytes{0, 127, 180, 221, 255}));
 
     // A picture with its own transfer function uses that, unless a profile describes it.
@@ -221,11 +222,9 @@ TEST(GradationTables, ToneTableCarriesTheGamma) {
         std::fill(curve.begin(), curve.end(), static_cast<uint16_t>(range - 1));
         return true;
     };
-    EXPECT_EQ(BuildToneTable16(frame.toneBlocks[0], frame, 1, 5, 65536, true, 0, context)[1],
-              65535);
+    EXPECT_EQ(BuildToneTable16(frame.toneBlocks[0], frame, 1, context, {.length = 5})[1], 65535);
     context.inputProfileInEffect = true;
-    EXPECT_EQ(BuildToneTable16(frame.toneBlocks[0], frame, 1, 5, 65536, true, 0, context)[1],
-              32767);
+    EXPECT_EQ(BuildToneTable16(frame.toneBlocks[0], frame, 1, context, {.length = 5})[1], 32767);
 }
 
 TEST(TemperatureCurves, PositionsAndKelvin) {

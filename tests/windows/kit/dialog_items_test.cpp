@@ -181,7 +181,7 @@ TEST_F(DialogItemsTest, WindowsFitTheirVisibleControls) {
     GetClientRect(m_dialog, &before);
     HideItemOffscreen(GetDlgItem(m_dialog, 40));
     HideItemOffscreen(GetDlgItem(m_dialog, 50));
-    FitWindowToChildren(m_dialog, 10, true);
+    FitWindowToChildren(m_dialog, 10, Fit::kHeight);
     GetClientRect(m_dialog, &after);
     RECT slider;
     GetItemRect(m_dialog, 30, &slider);

@@ -76,7 +76,7 @@ TEST_F(PresetListsTest, TakesPrefixesOff) {
         m_dialog, kCombo, {},
         {.store = m_store, .type = kType, .prefixes = prefixes, .excluded = excluded});
     EXPECT_EQ(Entries(), std::vector<std::string>{"soft"});
-    FillComboWithNameList(m_dialog, kCombo, {}, {"c", "a", "b"}, true);
+    FillComboWithNameList(m_dialog, kCombo, {}, {"c", "a", "b"});
     EXPECT_EQ(Entries(), (std::vector<std::string>{"a", "b", "c"}));
 }
 

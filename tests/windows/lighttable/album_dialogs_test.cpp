@@ -69,16 +69,16 @@ TEST_F(AlbumDialogs, SearchInAnAlbumOrAFolder) {
         test::ClickItem(dialog, kInAlbum);
         test::ClickItem(dialog, IDOK);
     });
-    EXPECT_EQ(ChooseSearchFolder(nullptr, File(""), false), Albums() + "Trip/");
+    EXPECT_EQ(ChooseSearchFolder(nullptr, File("")), Albums() + "Trip/");
     test::WhenModal([](HWND dialog) {
         EXPECT_TRUE(IsItemChecked(dialog, kInAlbum));
         test::ClickItem(dialog, kInAlbum);
         test::ClickItem(dialog, IDOK);
     });
     test::AnswerFile({File("base")});
-    EXPECT_EQ(ChooseSearchFolder(nullptr, Albums() + "Trip", false), File("base/"));
+    EXPECT_EQ(ChooseSearchFolder(nullptr, Albums() + "Trip"), File("base/"));
     test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
-    EXPECT_EQ(ChooseSearchFolder(nullptr, Albums(), true), Albums());
+    EXPECT_EQ(ChooseSearchFolder(nullptr, Albums()), Albums());
 }
 
 TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {

@@ -425,8 +425,8 @@ TEST_F(JobWindowTest, KeepsFramesInTheirOwnStoreAfterAnEdit) {
         ASSERT_FALSE(IsEditingJobEntry());
         keep();
         FrameList stored;
-        ASSERT_TRUE(LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {},
-                                  gFrameSource, true));
+        ASSERT_TRUE(
+            LoadFrameList(stored, gSessionFile, GetFrameListType(gOriginalKind), {}, gFrameSource));
         EXPECT_EQ(stored.front().saturation[0], 33);
     });
 }

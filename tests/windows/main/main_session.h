@@ -39,7 +39,7 @@ class MainWindowTest : public testing::Test {
         test::WhenModal([&](HWND) {
             test::Pump();
             act(GetMainWindow());
-            CloseMainDialog(false);
+            CloseMainDialog();
         });
         AcquireRecord record;
         record.serviceRequest = m_serviceRequest;

@@ -99,14 +99,14 @@ TEST_F(MainWindowTest, ShowsThePictureAndEndsWithoutDelivery) {
 }
 
 TEST_F(MainWindowTest, DeliversToAHostWhenFramesAreProcessed) {
-    EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(true); }), kHostDone);
+    EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(Delivery::kFollows); }), kHostDone);
 }
 
 // Its own windows go first. Messages still come meanwhile.
 TEST_F(MainWindowTest, StaysUntilItsWindowsAreClosed) {
     RunSession([](HWND window) {
         RunCommand(kJobsCommand);
-        CloseMainDialog(false);
+        CloseMainDialog();
         SendMessage(window, WM_ACTIVATE, WA_INACTIVE);
         EXPECT_TRUE(IsWindow(window));
         EXPECT_TRUE(IsWindow(GetControlPalette()));
@@ -121,7 +121,7 @@ TEST_F(MainWindowTest, StaysOpenWhenThePersonsWorkCannotBeSaved) {
         test::AnswerAlert(answer);
         RunCommand(kQuitCommand);
         EXPECT_NE(test::LastAlert().find("can't be saved"), std::string::npos);
-        CloseMainDialog(true);  // delivers, unless it is closed already
+        CloseMainDialog(Delivery::kFollows);  // delivers, unless it is closed already
     };
     EXPECT_EQ(RunSession([&](HWND) { quit(IDNO); }), kHostDone);
     EXPECT_EQ(RunSession([&](HWND) { quit(IDYES); }), kHostStopped);

@@ -308,7 +308,7 @@ TEST_F(PreviewTools, MarkersStandOnTheirPoints) {
     EXPECT_FALSE(markers.SetFromPixels(places));
     EXPECT_TRUE(markers.SetFromPixels(std::span(places).first(1)));
     // 15 pixels a side.
-    EXPECT_EQ(markers.GetMarkerRect(0, false), (RECT{143, 93, 158, 108}));
+    EXPECT_EQ(markers.GetMarkerRect(0), (RECT{143, 93, 158, 108}));
     EXPECT_EQ(markers.GetMarkerHalfWidth(), 7);
 }
 

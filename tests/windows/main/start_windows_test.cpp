@@ -158,7 +158,7 @@ TEST_F(StartWindows, APictureBehindTheLightTableIsStillNew) {
         test::Pump();
         EXPECT_TRUE(HasPreview());
         EXPECT_FALSE(HoldsWork(gSessionFile)) << "by a person";
-        CloseMainDialog(false);
+        CloseMainDialog();
     });
     AcquireRecord record;
     record.hostSignature = MakeFourCharCode("QMAp");

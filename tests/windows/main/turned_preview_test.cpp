@@ -109,7 +109,7 @@ TEST_F(TurnedPreviewTest, MeasuresWhatIsSeenInAllOrientations) {
                 for (const Place& place : kPlaces) {
                     ExpectMeasuredAt(OnPreview(Turned(place, turns, isMirrored)), place);
                 }
-                const RECT marker = MakePipetteMarkers().GetMarkerRect(0, true);
+                const RECT marker = MakePipetteMarkers().GetMarkerRect(0);
                 const POINT seen = OnPreview(Turned(kPlaces[0], turns, isMirrored));
                 EXPECT_NEAR((marker.left + marker.right) / 2, seen.x, 3);
                 EXPECT_NEAR((marker.top + marker.bottom) / 2, seen.y, 3);

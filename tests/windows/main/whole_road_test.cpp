@@ -161,7 +161,7 @@ TEST_F(WholeRoadTest, EndsInTwoFiles) {
                   test::Click(Item(kProcessCommand));
                   test::Pump();
                   EXPECT_EQ(LatestNews(), "Files written: 2 (" + File("out") + ")");
-                  CloseMainDialog(false);
+                  CloseMainDialog();
               }),
         kHostStopped);
     Step(record, kFinishStep);
@@ -212,7 +212,7 @@ TEST_F(WholeRoadTest, ShowsTheSavedFile) {
         test::Click(Item(kProcessCommand));
         test::Pump();
         EXPECT_EQ(LatestNews(), "File written: lake.jpg (" + File("out") + ")");
-        CloseMainDialog(false);
+        CloseMainDialog();
     });
     Step(record, kFinishStep);
     EXPECT_EQ(test::OpenedDocuments(), std::vector{File("out/lake.jpg")});

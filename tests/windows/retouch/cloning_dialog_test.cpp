@@ -159,8 +159,7 @@ TEST_F(CloningDialogTest, TakesPixelsFromAPartThatIsSeenNoMore) {
 TEST_F(CloningDialogTest, KeepsStrokesForTheStartAfterACrash) {
     const auto storedStrokes = [] {
         FrameList frames;
-        LoadFrameList(frames, gSessionFile, GetFrameListType(gOriginalKind), {}, gFrameSource,
-                      true);
+        LoadFrameList(frames, gSessionFile, GetFrameListType(gOriginalKind), {}, gFrameSource);
         const auto cloning = LoadCloning(frames.front());
         return cloning ? cloning->strokes.size() : 0;
     };

@@ -271,7 +271,7 @@ bool MakeEntryCurrent(JobEntry& entry) {
     UpdateFrameSource();
     gFrameList = {settings.frame};
     if (entry.kind == JobEntryKind::kDroppedFile && !development) DevelopNewFrame(CurrentFrame());
-    ValidateFrameList(gFrameList, gFrameSource, true);  // it may come from a damaged file
+    ValidateFrameList(gFrameList, gFrameSource);  // it may come from a damaged file
     SelectTonesOfCurrentFrame();
     const JobPreferences& preferences = settings.preferences;
     if (preferences.isStored || !GetFilmBasePairs(CurrentFrame()).isChosen) {

@@ -55,7 +55,7 @@ void RawFileParser::ReadDngColorTag(const Entry& entry, IfdState& ifd) {
         case tag::kColorMatrix2: {
             XyzToCamera matrix{};
             for (int i = 0; i < colors; ++i) {
-                for (double& value : matrix[i]) value = ReadRational(true);
+                for (double& value : matrix[i]) value = ReadSignedRational();
             }
             ifd.lights[entry.tag - tag::kColorMatrix1].matrix = matrix;
             break;
@@ -65,19 +65,19 @@ void RawFileParser::ReadDngColorTag(const Entry& entry, IfdState& ifd) {
             for (int i = 0; i < colors; ++i) {
                 for (int j = 0; j < colors; ++j) {
                     ifd.lights[entry.tag - tag::kCalibration1].calibration[i][j] =
-                        ReadRational(true);
+                        ReadSignedRational();
                 }
             }
             break;
         case tag::kAnalogBalance:
-            for (int i = 0; i < colors; ++i) ifd.analogBalance[i] = ReadRational(false);
+            for (int i = 0; i < colors; ++i) ifd.analogBalance[i] = ReadRational();
             break;
         case tag::kAsShotNeutral:
-            for (int i = 0; i < colors; ++i) ifd.neutral[i] = ReadRational(false);
+            for (int i = 0; i < colors; ++i) ifd.neutral[i] = ReadRational();
             break;
         case tag::kAsShotWhite:
-            ifd.white[0] = ReadRational(false);
-            ifd.white[1] = ReadRational(false);
+            ifd.white[0] = ReadRational();
+            ifd.white[1] = ReadRational();
             ifd.white[2] = 1 - ifd.white[0] - ifd.white[1];
             break;
         case tag::kIlluminant1:

@@ -77,7 +77,8 @@ class RawFileParser {
     void ReadRasterTag(const Entry& entry, IfdState& ifd);
     void ReadDngColorTag(const Entry& entry, IfdState& ifd);
     void ReadStripOffset(int64_t base, int depth, TiffIfdRecord& record);
-    void ReadSegments(const Entry& entry, int64_t base, bool offsets, TiffIfdRecord& record);
+    enum class Segments { kOffsets, kSizes };
+    void ReadSegments(const Entry& entry, int64_t base, Segments what, TiffIfdRecord& record);
     void ParseSubIfds(const Entry& entry, int64_t base, int depth, Records& records);
     void ParseSonyBlock(const IfdState& ifd, int depth, Records& records);
     void FinishColors(const IfdState& ifd);
@@ -105,7 +106,8 @@ class RawFileParser {
     void SeekTo(int64_t position) { m_stream->Seek(position, SeekFrom::Start); }
     void Skip(int64_t bytes) { m_stream->Seek(bytes, SeekFrom::Current); }
     uint32_t ReadNumber(uint16_t type);  // a word or a long one
-    double ReadRational(bool isSigned);
+    double ReadRational(bool isSigned = false);
+    double ReadSignedRational() { return ReadRational(true); }
 
     ByteStream* m_stream;
     RawDescription& m_raw;

@@ -253,7 +253,7 @@ bool RawFileParser::ParseTiffIfd(int64_t base, int depth, Records& records) {
 }
 
 // `record` gets the first strip or tile as its place, and for a DNG all of them.
-void RawFileParser::ReadSegments(const Entry& entry, int64_t base, bool offsets,
+void RawFileParser::ReadSegments(const Entry& entry, int64_t base, Segments what,
                                  TiffIfdRecord& record) {
     const int64_t position = m_stream->Tell();
     const int64_t size = entry.type == kShort ? 2 : 4;
@@ -261,7 +261,7 @@ void RawFileParser::ReadSegments(const Entry& entry, int64_t base, bool offsets,
         std::min<int64_t>({entry.count, kMostSegments, (m_stream->GetSize() - position) / size}));
     std::vector<uint32_t> values(count);
     for (uint32_t& value : values) value = ReadNumber(entry.type);
-    if (offsets) {
+    if (what == Segments::kOffsets) {
         if (!values.empty()) record.dataOffset = values[0] + base;
     } else {
         record.byteCount = 0;
@@ -270,7 +270,7 @@ void RawFileParser::ReadSegments(const Entry& entry, int64_t base, bool offsets,
     if (m_raw.isDng) {
         record.segments.resize(std::max(record.segments.size(), count));
         for (size_t i = 0; i < count; ++i) {
-            if (offsets) {
+            if (what == Segments::kOffsets) {
                 record.segments[i].offset = static_cast<uint32_t>(values[i] + base);
             } else {
                 record.segments[i].byteCount = values[i];

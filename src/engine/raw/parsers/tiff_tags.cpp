@@ -119,7 +119,7 @@ void RawFileParser::ReadTag(const Entry& entry, int64_t base, int depth, IfdStat
         case tag::kStripOffsets:
         case tag::kJpegOffset:
             if (m_raw.isDng && entry.tag == tag::kStripOffsets)
-                ReadSegments(entry, base, true, record);
+                ReadSegments(entry, base, Segments::kOffsets, record);
             ReadStripOffset(base, depth, record);
             break;
         case tag::kSamplesPerPixel:
@@ -132,7 +132,7 @@ void RawFileParser::ReadTag(const Entry& entry, int64_t base, int depth, IfdStat
         case tag::kStripByteCounts:
         case tag::kJpegLength:
         case tag::kTileByteCounts:
-            ReadSegments(entry, base, false, record);
+            ReadSegments(entry, base, Segments::kSizes, record);
             break;
         case tag::kPanasonicData:
             if (entry.type == kLong) {
@@ -143,7 +143,7 @@ void RawFileParser::ReadTag(const Entry& entry, int64_t base, int depth, IfdStat
             break;
         case tag::kTileOffsets:
             if (m_raw.isDng) {
-                ReadSegments(entry, base, true, record);
+                ReadSegments(entry, base, Segments::kOffsets, record);
             } else if (depth == 0) {
                 m_raw.make = "Leaf";
                 m_raw.height = m_raw.rawHeight;

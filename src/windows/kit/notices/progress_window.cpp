@@ -120,7 +120,7 @@ class ProgressWindow : public DialogPanelBase {
             m_places.MarkHidden(kPicture);
         }
         m_places.Apply(m_window);
-        FitWindowToChildren(m_window, m_margin, true);
+        FitWindowToChildren(m_window, m_margin, Fit::kHeight);
     }
 
     const HWND m_over;

@@ -122,8 +122,8 @@ bool FolderTreeView::RubberBandSelect(POINT start, bool additive) {
 
 bool FolderTreeView::StartDrag() {
     constexpr int kOffset = 10;  // of each further picture from the one before, in units
-    const bool takesFiles = m_rows.CountFiles(true) > 0;
-    if (!takesFiles && m_rows.CountFolders(true) != 1) return false;
+    const bool takesFiles = m_rows.CountSelected(FolderNodeKind::kFile) > 0;
+    if (!takesFiles && m_rows.CountSelected(FolderNodeKind::kFolder) != 1) return false;
     if (!DragDetect(m_item, GetCursorPos())) return false;
     const FolderNodeKind kind = takesFiles ? FolderNodeKind::kFile : FolderNodeKind::kFolder;
     FolderDrag drag;

@@ -93,7 +93,7 @@ void CloseGapBelowItem(HWND window, int item) {
     if (distance != std::numeric_limits<int>::max()) CloseGapBelowItemBy(window, item, distance);
 }
 
-void FitWindowToChildren(HWND window, int margin, bool keepWidth) {
+void FitWindowToChildren(HWND window, int margin, Fit fit) {
     int right = 0, bottom = 0;
     for (HWND child : VisibleChildren(window)) {
         const RECT rect = PlaceInParent(child);
@@ -103,12 +103,12 @@ void FitWindowToChildren(HWND window, int margin, bool keepWidth) {
     }
     RECT client;
     if (right == 0 || bottom == 0 || !GetClientRect(window, &client)) return;
-    ResizeWindow(window, keepWidth ? client.right : right + margin, bottom + margin);
+    ResizeWindow(window, fit == Fit::kHeight ? client.right : right + margin, bottom + margin);
 }
 
 void FitDialogHeight(HWND dialog) {
     constexpr int kMargin = 10;  // template units
-    FitWindowToChildren(dialog, UnitsToPixels(dialog, kMargin), true);
+    FitWindowToChildren(dialog, UnitsToPixels(dialog, kMargin), Fit::kHeight);
     if (IsWindowVisible(dialog)) ShowAllOfWindow(dialog);
 }
 

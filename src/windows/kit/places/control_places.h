@@ -22,9 +22,9 @@ void ShowItemUnlessOffscreen(HWND window, int item, bool show);
 // Moves what stands below the item up, until the next row takes the item's place.
 void CloseGapBelowItem(HWND window, int item);
 
-// Makes the window end `margin` pixels beyond its lowest and, without `keepWidth`, its rightmost
-// visible control.
-void FitWindowToChildren(HWND window, int margin, bool keepWidth = false);
+enum class Fit { kSize, kHeight };
+// Makes the window end `margin` pixels beyond its lowest and rightmost visible control.
+void FitWindowToChildren(HWND window, int margin, Fit fit = Fit::kSize);
 // Makes a dialog end below its lowest visible control, as its template does, and keeps all of it on
 // the monitor.
 void FitDialogHeight(HWND dialog);

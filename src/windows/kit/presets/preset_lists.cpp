@@ -169,11 +169,11 @@ void FillComboWithStoredNames(HWND window, int combo, FixedEntries fixed,
 }
 
 void FillComboWithNameList(HWND window, int combo, FixedEntries fixed,
-                           const std::vector<std::string>& names, bool sorted) {
+                           const std::vector<std::string>& names) {
     RemoveOldEntries(window, combo, fixed);
     int end = fixed.leading;
     for (const std::string& name : names) {
-        const int place = sorted ? SortedPlace(window, combo, fixed.leading, end, name) : end;
+        const int place = SortedPlace(window, combo, fixed.leading, end, name);
         InsertEntry(window, combo, place, name, name == "-" ? kComboSeparator : 0);
         ++end;
     }

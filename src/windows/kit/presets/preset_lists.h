@@ -32,9 +32,9 @@ struct StoredNames {
 };
 // Sorted by name; the data of an entry is the id of its record.
 void FillComboWithStoredNames(HWND window, int combo, FixedEntries fixed, const StoredNames& names);
-// A name "-" stands for a separator.
+// Sorted, too. A name "-" stands for a separator.
 void FillComboWithNameList(HWND window, int combo, FixedEntries fixed,
-                           const std::vector<std::string>& names, bool sorted);
+                           const std::vector<std::string>& names);
 
 struct DeletableResources {
     ResourceFile& store;

@@ -75,7 +75,7 @@ class SupportDialog : public DialogPanelBase {
         UpdateFrameSource();
         FrameList frames;
         const FourCharCode type = GetFrameListType(ReadOriginalKind(gSessionFile, {}));
-        if (!LoadFrameList(frames, gSessionFile, type, {}, gFrameSource, true)) frames.clear();
+        if (!LoadFrameList(frames, gSessionFile, type, {}, gFrameSource)) frames.clear();
         return frames;
     }
 

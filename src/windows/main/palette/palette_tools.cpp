@@ -45,7 +45,7 @@ void AdjustFrameAutomatically() {
 void AdjustFrameToChange() {
     const bool control = IsKeyDown(VK_CONTROL);
     // Nobody has set corrections by hand there.
-    if (IsBasicMode()) ResetFrameCorrections(false, false);
+    if (IsBasicMode()) ResetFrameCorrections(Reset::kCorrections);
     if (IsKeyDown(VK_ALT) && !control) return ResetAutoValues();
     if (!ComputeAutoLevels({.invertsCast = IsKeyDown(VK_SHIFT), .followsColors = control})) {
         MessageBeep();
@@ -133,7 +133,7 @@ void OpenOptions() {
         LeaveZoomIfZoomed();
         SetPreviewColors({.simulatesOutput = GetPreviewColors().simulatesOutput});
     }
-    ResetFrameCorrections(resetsAll, true);
+    ResetFrameCorrections(resetsAll ? Reset::kAll : Reset::kCorrectionsAndScale);
 }
 
 }  // namespace qm

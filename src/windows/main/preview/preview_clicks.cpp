@@ -176,7 +176,7 @@ void PlaceMeasurePoint(POINT point) {
     const PreviewMarkerSet markers = MakePipetteMarkers();
     for (int i = 0; i < static_cast<int>(gFixedPipettes.size()); ++i) {
         if (!gFixedPipettes[static_cast<size_t>(i)].isActive) continue;
-        if (IsPointInRect(point, markers.GetMarkerRect(i, true))) {
+        if (IsPointInRect(point, markers.GetMarkerRect(i))) {
             DragMeasuringPoint(i, point);
             return ShowMeasuringPoints();
         }
