@@ -2,6 +2,7 @@
 // and answers with commands.
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <utility>
 
 #include "dialogs/basic.h"
@@ -54,10 +55,16 @@ void SendChoice(int list) {
         SendDlgItemMessage(gWindow, list, CB_GETITEMDATA, static_cast<uintptr_t>(chosen))));
 }
 
+// That of the frame until the slider is moved, which has whole numbers only.
+double ChosenScale() {
+    const auto position =
+        static_cast<double>(SendDlgItemMessage(gWindow, kScaleSlider, TBM_GETPOS));
+    return position == std::floor(gShown.scale + 0.5) ? gShown.scale : position;
+}
+
 // Of the finished image, with the scale that the slider has at this moment.
 void ShowOutputSize() {
-    const double scale = static_cast<double>(SendDlgItemMessage(gWindow, kScaleSlider, TBM_GETPOS));
-    const double factor = scale / 100 * (gShown.unit == 1 ? 2.54 : 1);
+    const double factor = ChosenScale() / 100 * (gShown.unit == 1 ? 2.54 : 1);
     double width = gShown.width * factor, height = gShown.height * factor;
     if (gShown.rotation % 2 != 0) std::swap(width, height);
     const int decimals = std::min(width, height) < 1 ? 2 : 1;
@@ -119,10 +126,7 @@ intptr_t HandleMessage(HWND, unsigned message, uintptr_t wParam, intptr_t) {
             return HandleCommand(LOWORD(wParam), HIWORD(wParam));
         case WM_HSCROLL:
             ShowOutputSize();
-            if (LOWORD(wParam) == TB_ENDTRACK) {
-                Send(kScaleRequest,
-                     static_cast<double>(SendDlgItemMessage(gWindow, kScaleSlider, TBM_GETPOS)));
-            }
+            if (LOWORD(wParam) == TB_ENDTRACK) Send(kScaleRequest, ChosenScale());
             return true;
         case WM_CLOSE:
             Send(kCancelRequest);

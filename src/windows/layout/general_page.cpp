@@ -33,6 +33,10 @@ const LinearTable& SliderTable(bool toPosition) {
     static const LinearTable toDots(positions, dots), fromDots(dots, positions);
     return toPosition ? fromDots : toDots;
 }
+int PositionOf(int resolution) {
+    return static_cast<int>(
+        std::clamp(std::round(SliderTable(true).Evaluate(resolution)), 0.0, 100.0));
+}
 
 struct ModeItem {
     int item;
@@ -170,8 +174,7 @@ void LayoutGeneralPage::ShowFrame() {
     for (const int item : {kResolution, kScale, kResolutionSlider}) {
         EnableItem(m_window, item, resolution > 0);
     }
-    SetTrackbarPos(m_window, kResolutionSlider,
-                   static_cast<int>(std::lround(SliderTable(true).Evaluate(resolution))));
+    SetTrackbarPos(m_window, kResolutionSlider, PositionOf(resolution));
 }
 
 void LayoutGeneralPage::ShowPicture(const std::string& path) {
@@ -299,10 +302,14 @@ bool LayoutGeneralPage::OnCommand(int control, int notification) {
 bool LayoutGeneralPage::OnScroll(int control, int code) {
     if (m_pictures->HandleScroll(control, code)) return true;
     if (control != kResolutionSlider) return false;
-    if (!std::exchange(m_isSliding, true)) m_open.TakeUndoPoint();
+    const int position = GetTrackbarPos(m_window, kResolutionSlider);
+    const LayoutFrame* const frame = m_open.OnlySelected();
+    // A resolution between two positions stays while the slider isn't moved.
+    if (frame && position != PositionOf(GetPrintResolution(*frame))) {
+        if (!std::exchange(m_isSliding, true)) m_open.TakeUndoPoint();
+        ApplyResolution(std::round(SliderTable(false).Evaluate(position)));
+    }
     if (code == TB_ENDTRACK) m_isSliding = false;
-    ApplyResolution(
-        std::round(SliderTable(false).Evaluate(GetTrackbarPos(m_window, kResolutionSlider))));
     return true;
 }
 

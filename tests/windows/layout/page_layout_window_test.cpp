@@ -932,6 +932,12 @@ TEST_F(PageWindowTest, TheLayoutIsThereAgain) {
                     SelectText(control);
                     test::Type(control, "9");
                 }
+                // A click on the slider of the resolution moves it nowhere.
+                for (const HWND control : ChildWindows(panel)) {
+                    if (GetDlgCtrlID(control) == dialogs::layout_general_page::kResolutionSlider)
+                        SendMessage(GetParent(control), WM_HSCROLL, TB_THUMBPOSITION,
+                                    control.Param());
+                }
             }
             SendCommand(window, IDCANCEL);
         });

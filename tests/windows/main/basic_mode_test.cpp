@@ -122,6 +122,19 @@ TEST_F(BasicModeTest, ShowsTheSizeOfAStraightenedImage) {
     });
 }
 
+TEST_F(BasicModeTest, KeepsAScaleThatItsSliderLacks) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) {
+        CurrentFrame().lockPixelDimension = 0;
+        CurrentFrame().scaleX = CurrentFrame().scaleY = 36.4F;
+        SwitchToBasic();
+        EXPECT_EQ(GetWindowText(GetDlgItem(GetBasicWindow(), kOutputSize)), "1.46 × 0.97");
+        SendMessage(GetBasicWindow(), WM_HSCROLL, TB_ENDTRACK);
+        test::Pump();
+        EXPECT_FLOAT_EQ(CurrentFrame().scaleX, 36.4F);
+    });
+}
+
 // Alt takes the automatic adjustment back. Nothing follows when it is released.
 TEST_F(BasicModeTest, KeepsTheNamesOfButtonsWhileAltIsHeld) {
     LoadCompanionLibrary();

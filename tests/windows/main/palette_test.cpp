@@ -311,6 +311,17 @@ TEST_F(PaletteTest, OffersResolutionsForPrinting) {
     EXPECT_EQ(frame.inputResolution, 2 * gCurrentImage.resolutionSteps.back());
 }
 
+TEST_F(PaletteTest, AClickOnTheSliderKeepsAResolutionBetweenItsSteps) {
+    FreePixels();
+    for (const char* typed : {"72", "2999"}) {
+        Type(kResolution, typed);
+        SetFocus(Item(kResolutionSlider));
+        SendMessage(GetParent(Item(kResolutionSlider)), WM_HSCROLL, TB_THUMBPOSITION,
+                    Item(kResolutionSlider).Param());
+        EXPECT_EQ(std::to_string(CurrentFrame().inputResolution), typed);
+    }
+}
+
 TEST_F(PaletteTest, ListsChangeTheFrame) {
     const FrameSettings& frame = CurrentFrame();
     Choose(kTypeList, 2);

@@ -410,7 +410,6 @@ bool FramePage::HandleField(int control, int notification) {
     switch (notification) {
         case EN_SETFOCUS:
             m_hasUndoPoint = false;
-            m_edit.End();
             // What is typed takes the place of "untitled frame".
             if (isName && !CurrentFrame().hasOwnName) {
                 SelectText(GetDlgItem(m_window, kName));
@@ -418,6 +417,7 @@ bool FramePage::HandleField(int control, int notification) {
             return true;
         case EN_KILLFOCUS:
             ApplyPendingFieldCorrection();
+            m_edit.End();
             m_typed = 0;
             isName ? ShowName() : ShowNumber(control, CurrentFrame());
             return true;
@@ -538,7 +538,9 @@ bool FramePage::OnScroll(int control, int code) {
     const int position = std::clamp<int>(GetTrackbarPos(m_window, kResolutionSlider), 1,
                                          static_cast<int>(steps.size()));
     m_edit.Apply(CurrentFrame(), [&](FrameSettings& frame) {
-        SetFrameResolution(frame, steps[position - 1], CurrentFrameNumbers());
+        // A resolution between two steps stays while the slider isn't moved.
+        if (position != FindResolutionStep(gCurrentImage.resolutionSteps, frame.inputResolution))
+            SetFrameResolution(frame, steps[position - 1], CurrentFrameNumbers());
         return true;
     });
     FrameHasNewSize();
