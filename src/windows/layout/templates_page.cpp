@@ -55,7 +55,8 @@ void LayoutTemplatesPage::AttachNumbers() {
           .setValue =
               [this](double typed) {
                   SetBorder(static_cast<int>(ToMm(typed, m_open.prefs.unit) + 0.5));
-              }}},
+              },
+          .isCoarse = true}},
         {.beforeChange =
              [this] {
                  if (!m_chosen.empty()) m_open.TakeUndoPoint();
