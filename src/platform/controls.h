@@ -14,19 +14,16 @@ struct NMHDR {
 };
 
 // --- Buttons --------------------------------------------------------------------------------
-inline constexpr int BN_CLICKED = 0, BN_DOUBLECLICKED = 5, BN_SETFOCUS = 6, BN_KILLFOCUS = 7;
+inline constexpr int BN_CLICKED = 0;
 inline constexpr unsigned BM_GETCHECK = 0x00F0;
 inline constexpr unsigned BM_SETCHECK = 0x00F1;
 inline constexpr unsigned BM_GETSTATE = 0x00F2;
 inline constexpr unsigned BM_SETSTATE = 0x00F3;  // wParam: looks pressed
-inline constexpr unsigned BM_CLICK = 0x00F5;
 inline constexpr unsigned BM_GETIMAGE = 0x00F6;
 inline constexpr unsigned BM_SETIMAGE = 0x00F7;  // lParam: HBITMAP
 inline constexpr int IMAGE_BITMAP = 0;
 inline constexpr unsigned BS_PUSHLIKE = 0x1000;  // a check box that looks like a push button
-inline constexpr unsigned BS_NOTIFY = 0x4000;    // also sends BN_SETFOCUS and BN_KILLFOCUS
-inline constexpr unsigned BS_3STATE = 0x0005;
-inline constexpr unsigned BS_FLAT = 0x8000;  // a frame only under the mouse, for icons
+inline constexpr unsigned BS_FLAT = 0x8000;      // a frame only under the mouse, for icons
 
 // --- Static texts and pictures --------------------------------------------------------------
 inline constexpr int STN_CLICKED = 0, STN_DBLCLK = 1;
@@ -41,73 +38,52 @@ inline constexpr unsigned SS_SUNKEN = 0x1000;
 // --- Edit fields ----------------------------------------------------------------------------
 // EN_CHANGE also follows SetDlgItemText.
 inline constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300;
-inline constexpr unsigned EM_GETSEL = 0x00B0;  // answers start and end in characters (LOWORD...)
 inline constexpr unsigned EM_SETSEL = 0x00B1;  // 0 and -1 select all; -1 removes the selection
 inline constexpr unsigned EM_REPLACESEL = 0x00C2;
 inline constexpr unsigned EM_LIMITTEXT = 0x00C5;  // in characters; 0: no limit
-inline constexpr unsigned EM_SETREADONLY = 0x00CF;
-inline constexpr unsigned ES_CENTER = 0x0001;
 inline constexpr unsigned ES_RIGHT = 0x0002;
 inline constexpr unsigned ES_MULTILINE = 0x0004;
-inline constexpr unsigned ES_PASSWORD = 0x0020;
 inline constexpr unsigned ES_READONLY = 0x0800;
 inline constexpr unsigned ES_NUMBER = 0x2000;
 
 // --- Combo boxes ----------------------------------------------------------------------------
 // Positions count from 0; CB_ERR is "none". Only what the user does is notified.
-inline constexpr int CBN_SELCHANGE = 1, CBN_DBLCLK = 2, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4,
-                     CBN_EDITCHANGE = 5, CBN_DROPDOWN = 7, CBN_CLOSEUP = 8;
+inline constexpr int CBN_SELCHANGE = 1, CBN_SETFOCUS = 3, CBN_KILLFOCUS = 4, CBN_EDITCHANGE = 5,
+                     CBN_DROPDOWN = 7, CBN_CLOSEUP = 8;
 inline constexpr unsigned CB_LIMITTEXT = 0x0141;
 inline constexpr unsigned CB_ADDSTRING = 0x0143;  // lParam: const char*; answers the position
 inline constexpr unsigned CB_DELETESTRING = 0x0144;
 inline constexpr unsigned CB_GETCOUNT = 0x0146;
 inline constexpr unsigned CB_GETCURSEL = 0x0147;
-inline constexpr unsigned CB_GETLBTEXT = 0x0148;  // lParam: std::string*
-inline constexpr unsigned CB_GETLBTEXTLEN = 0x0149;
+inline constexpr unsigned CB_GETLBTEXT = 0x0148;     // lParam: std::string*
 inline constexpr unsigned CB_INSERTSTRING = 0x014A;  // wParam: position, -1 = end
 inline constexpr unsigned CB_RESETCONTENT = 0x014B;
-inline constexpr unsigned CB_FINDSTRING = 0x014C;  // begins with lParam; searches after wParam
 inline constexpr unsigned CB_SETCURSEL = 0x014E;
-inline constexpr unsigned CB_SHOWDROPDOWN = 0x014F;
 inline constexpr unsigned CB_GETITEMDATA = 0x0150;
 inline constexpr unsigned CB_SETITEMDATA = 0x0151;
-inline constexpr unsigned CB_SETITEMHEIGHT = 0x0153;  // wParam: -1 the closed field, 0 the entries
-inline constexpr unsigned CB_GETITEMHEIGHT = 0x0154;
 inline constexpr unsigned CB_GETDROPPEDSTATE = 0x0157;
-inline constexpr unsigned CB_FINDSTRINGEXACT = 0x0158;  // without regard to case
-inline constexpr unsigned CB_GETDROPPEDWIDTH = 0x015F;
 inline constexpr unsigned CB_SETDROPPEDWIDTH = 0x0160;
 inline constexpr int CB_ERR = -1, LB_ERR = -1;
 inline constexpr unsigned CBS_DROPDOWN = 0x0002;  // the text can be edited
 inline constexpr unsigned CBS_DROPDOWNLIST = 0x0003;
 inline constexpr unsigned CBS_OWNERDRAWFIXED = 0x0010;
-inline constexpr unsigned CBS_SORT = 0x0100;
 
 // --- List boxes -----------------------------------------------------------------------------
 inline constexpr int LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5;
 inline constexpr unsigned LB_ADDSTRING = 0x0180;
-inline constexpr unsigned LB_INSERTSTRING = 0x0181;
 inline constexpr unsigned LB_DELETESTRING = 0x0182;
 inline constexpr unsigned LB_RESETCONTENT = 0x0184;
 inline constexpr unsigned LB_SETSEL = 0x0185;  // wParam: select; lParam: position, -1 = all
 inline constexpr unsigned LB_SETCURSEL = 0x0186;
 inline constexpr unsigned LB_GETSEL = 0x0187;
-inline constexpr unsigned LB_GETCURSEL = 0x0188;
 inline constexpr unsigned LB_GETTEXT = 0x0189;  // lParam: std::string*
-inline constexpr unsigned LB_GETTEXTLEN = 0x018A;
 inline constexpr unsigned LB_GETCOUNT = 0x018B;
 inline constexpr unsigned LB_GETTOPINDEX = 0x018E;
-inline constexpr unsigned LB_FINDSTRING = 0x018F;
 inline constexpr unsigned LB_GETSELCOUNT = 0x0190;
 inline constexpr unsigned LB_GETSELITEMS = 0x0191;  // lParam: std::vector<int>*
 inline constexpr unsigned LB_SETTOPINDEX = 0x0197;
 inline constexpr unsigned LB_GETITEMRECT = 0x0198;
-inline constexpr unsigned LB_GETITEMDATA = 0x0199;
 inline constexpr unsigned LB_SETITEMDATA = 0x019A;
-inline constexpr unsigned LB_SETITEMHEIGHT = 0x01A0;
-inline constexpr unsigned LB_GETITEMHEIGHT = 0x01A1;
-inline constexpr unsigned LB_FINDSTRINGEXACT = 0x01A2;
-inline constexpr unsigned LBS_SORT = 0x0002;
 inline constexpr unsigned LBS_MULTIPLESEL = 0x0008;
 inline constexpr unsigned LBS_OWNERDRAWFIXED = 0x0010;
 
@@ -119,16 +95,10 @@ inline constexpr int TB_LINEUP = 0, TB_LINEDOWN = 1, TB_PAGEUP = 2, TB_PAGEDOWN 
 inline constexpr unsigned TBM_GETPOS = 0x0400;
 inline constexpr unsigned TBM_GETRANGEMIN = 0x0401;
 inline constexpr unsigned TBM_GETRANGEMAX = 0x0402;
-inline constexpr unsigned TBM_SETPOS = 0x0405;  // lParam: position
-inline constexpr unsigned TBM_SETRANGE =
-    0x0406;  // lParam: MAKELONG(smallest, largest), signed 16-bit
+inline constexpr unsigned TBM_SETPOS = 0x0405;       // lParam: position
 inline constexpr unsigned TBM_SETRANGEMIN = 0x0407;  // lParam: any 32-bit value
 inline constexpr unsigned TBM_SETRANGEMAX = 0x0408;
-inline constexpr unsigned TBM_SETTICFREQ = 0x0414;
-inline constexpr unsigned TBM_SETPAGESIZE = 0x0415;
-inline constexpr unsigned TBM_SETLINESIZE = 0x0417;
 inline constexpr unsigned TBS_VERT = 0x0002;
-inline constexpr unsigned TBS_AUTOTICKS = 0x0001;
 inline constexpr unsigned TBS_NUMBER = 0x0100;  // shows its position behind it
 
 // --- Scroll bars ----------------------------------------------------------------------------
@@ -152,34 +122,22 @@ int SetScrollInfo(HWND scrollBar, const SCROLLINFO& info);  // answers the new p
 bool GetScrollInfo(HWND scrollBar, SCROLLINFO* info);
 
 // --- Progress bars --------------------------------------------------------------------------
-inline constexpr unsigned PBM_SETRANGE = 0x0401;
 inline constexpr unsigned PBM_SETPOS = 0x0402;
-inline constexpr unsigned PBM_DELTAPOS = 0x0403;
-inline constexpr unsigned PBM_SETSTEP = 0x0404;
-inline constexpr unsigned PBM_STEPIT = 0x0405;
 inline constexpr unsigned PBM_SETRANGE32 =
     0x0406;  // wParam: smallest; lParam: largest; 0, 0 shows "busy"
 inline constexpr unsigned PBM_GETPOS = 0x0408;
 
 // --- Up-down arrows -------------------------------------------------------------------------
-inline constexpr unsigned UDM_SETRANGE = 0x0465;  // lParam: MAKELONG(largest, smallest)
 inline constexpr unsigned UDM_SETPOS = 0x0467;
 inline constexpr unsigned UDM_GETPOS = 0x0468;
 inline constexpr unsigned UDM_SETBUDDY = 0x0469;  // wParam: the edit field that shows the value
 inline constexpr unsigned UDM_SETRANGE32 = 0x046F;
-inline constexpr int UDN_DELTAPOS = -722;
-struct NMUPDOWN {
-    NMHDR hdr;
-    int iPos = 0;
-    int iDelta = 0;  // the parent may change it; answering 1 refuses the step
-};
+inline constexpr int UDN_DELTAPOS = -722;  // a person has pressed an arrow
 
 // --- Tabs -----------------------------------------------------------------------------------
-inline constexpr int TCN_SELCHANGE = -551,
-                     TCN_SELCHANGING = -552;  // answer 1 to TCN_SELCHANGING to refuse
+inline constexpr int TCN_SELCHANGE = -551;
 inline constexpr unsigned TCM_GETITEMCOUNT = 0x1304;
 inline constexpr unsigned TCM_DELETEITEM = 0x1308;
-inline constexpr unsigned TCM_DELETEALLITEMS = 0x1309;
 inline constexpr unsigned TCM_INSERTITEM = 0x1307;  // wParam: position; lParam: const char*
 inline constexpr unsigned TCM_GETCURSEL = 0x130B;
 inline constexpr unsigned TCM_SETCURSEL = 0x130C;
@@ -188,9 +146,7 @@ inline constexpr unsigned TCM_ADJUSTRECT =
     0x1328;  // lParam: RECT* of the tabs, becomes the place of a page
 
 // --- Owner-drawn items ----------------------------------------------------------------------
-inline constexpr int ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4,
-                     ODT_STATIC = 5;
-inline constexpr int ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
+inline constexpr int ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4;
 inline constexpr int ODS_SELECTED = 0x0001, ODS_GRAYED = 0x0002, ODS_DISABLED = 0x0004,
                      ODS_CHECKED = 0x0008, ODS_FOCUS = 0x0010, ODS_DEFAULT = 0x0020,
                      ODS_HOTLIGHT = 0x0040,
@@ -199,7 +155,6 @@ struct DRAWITEMSTRUCT {
     unsigned CtlType = 0;
     int CtlID = 0;
     int itemID = -1;
-    unsigned itemAction = ODA_DRAWENTIRE;
     unsigned itemState = 0;
     HWND hwndItem;
     HDC hDC;
@@ -210,13 +165,12 @@ struct MEASUREITEMSTRUCT {
     unsigned CtlType = 0;
     int CtlID = 0;
     int itemID = -1;  // -1: the closed field of a combo box
-    int itemWidth = 0;
     int itemHeight = 0;
     intptr_t itemData = 0;
 };
 
 // --- Tooltips -------------------------------------------------------------------------------
-inline constexpr int TTN_NEEDTEXT = -520, TTN_GETDISPINFO = -520;
+inline constexpr int TTN_NEEDTEXT = -520;
 struct NMTTDISPINFO {
     NMHDR hdr;  // idFrom: Tool::id, or the control's handle (Param) for a tool without id
     std::string text;

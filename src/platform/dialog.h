@@ -9,8 +9,7 @@ namespace qm {
 // Answers true (or a brush, a result...) when it has handled the message.
 using DLGPROC = intptr_t (*)(HWND, unsigned message, uintptr_t wParam, intptr_t lParam);
 
-inline constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6,
-                     IDNO = 7, IDCLOSE = 8;
+inline constexpr int IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7;
 
 // A hidden dialog; WM_INITDIALOG has `param`. Null when there is no such template.
 // With `asChild` it becomes a page inside `owner`: no frame, no title.
@@ -20,8 +19,6 @@ HWND CreateDialogParam(int templateId, HWND owner, DLGPROC procedure, intptr_t p
 // -1 when there is no such template.
 intptr_t DialogBoxParam(int templateId, HWND owner, DLGPROC procedure, intptr_t param = 0);
 bool EndDialog(HWND dialog, intptr_t result);
-// What SendMessage answers for the message that the dialog procedure is handling.
-void SetDialogResult(HWND dialog, intptr_t result);
 int GetDialogId(HWND dialog);  // number of its template
 std::vector<int> DialogTemplates();
 
@@ -38,8 +35,7 @@ intptr_t SendDlgItemMessage(HWND dialog, int id, unsigned message, uintptr_t wPa
     return SendMessage(GetDlgItem(dialog, id), message, wParam, data);
 }
 
-inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4,
-                     BST_FOCUS = 8;
+inline constexpr int BST_UNCHECKED = 0, BST_CHECKED = 1, BST_PUSHED = 4;
 bool CheckDlgButton(HWND dialog, int id, int state);
 int IsDlgButtonChecked(HWND dialog, int id);
 bool CheckRadioButton(HWND dialog, int first, int last, int checked);
@@ -47,9 +43,8 @@ HWND GetNextDlgTabItem(HWND dialog, HWND control, bool previous);
 void SetDefaultButton(HWND dialog, int id);  // the button that Enter presses
 
 // Message boxes. Add one set of buttons and one icon.
-inline constexpr int MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4,
-                     MB_RETRYCANCEL = 5, MB_ICONERROR = 0x10, MB_ICONQUESTION = 0x20,
-                     MB_ICONWARNING = 0x30, MB_ICONINFORMATION = 0x40, MB_DEFBUTTON2 = 0x100;
+inline constexpr int MB_OK = 0, MB_YESNOCANCEL = 3, MB_YESNO = 4, MB_ICONERROR = 0x10,
+                     MB_ICONWARNING = 0x30, MB_ICONINFORMATION = 0x40;
 // Answers IDOK, IDYES...; closing the box is Cancel, or No where there is no Cancel.
 int MessageBox(HWND owner, std::string_view text, std::string_view caption, int type = MB_OK);
 // The program's own alert shows them too, so that there is one kind of message. Without it nothing

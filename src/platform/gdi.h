@@ -33,12 +33,11 @@ struct PAINTSTRUCT {
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint);
 bool EndPaint(HWND window, const PAINTSTRUCT& paint);
 
-enum DeviceCap { HORZRES = 8, VERTRES = 10, LOGPIXELSX = 88, LOGPIXELSY = 90 };
-int GetDeviceCaps(HDC dc, int cap);
+int GetPixelsPerInch(HDC dc);
 
 // --- Drawing objects ------------------------------------------------------------------------
 
-enum PenStyle { PS_SOLID, PS_DASH, PS_DOT, PS_DASHDOT, PS_DASHDOTDOT, PS_NULL };
+enum PenStyle { PS_SOLID, PS_DASH, PS_DOT, PS_NULL };
 HPEN CreatePen(int style, int width, COLORREF color);
 HBRUSH CreateSolidBrush(COLORREF color);
 HBRUSH CreatePatternBrush(HBITMAP bitmap);
@@ -75,7 +74,6 @@ bool DeleteObject(HBITMAP bitmap);
 enum SystemColor {
     COLOR_MENU = 4,
     COLOR_WINDOW = 5,
-    COLOR_WINDOWFRAME = 6,
     COLOR_MENUTEXT = 7,
     COLOR_WINDOWTEXT = 8,
     COLOR_APPWORKSPACE = 12,
@@ -88,8 +86,6 @@ enum SystemColor {
     COLOR_BTNHIGHLIGHT = 20,
     COLOR_3DDKSHADOW = 21,
     COLOR_3DLIGHT = 22,
-    COLOR_INFOTEXT = 23,
-    COLOR_INFOBK = 24,
     COLOR_HOTLIGHT = 26,
 };
 COLORREF GetSysColor(int color);
@@ -121,15 +117,7 @@ enum RasterOperation : uint32_t {
     SRCCOPY = 0x00CC0020,
     SRCPAINT = 0x00EE0086,
     SRCAND = 0x008800C6,
-    SRCINVERT = 0x00660046,
-    SRCERASE = 0x00440328,
     NOTSRCCOPY = 0x00330008,
-    MERGEPAINT = 0x00BB0226,
-    PATCOPY = 0x00F00021,
-    PATINVERT = 0x005A0049,
-    DSTINVERT = 0x00550009,
-    BLACKNESS = 0x00000042,
-    WHITENESS = 0x00FF0062,
 };
 bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             uint32_t operation = SRCCOPY);
@@ -142,8 +130,7 @@ bool AlphaBlend(HDC target, const RECT& to, HBITMAP source, int alpha = 255);
 
 // --- Lines and areas ------------------------------------------------------------------------
 
-inline constexpr int R2_BLACK = 1, R2_NOT = 6, R2_XORPEN = 7, R2_NOTXORPEN = 10, R2_COPYPEN = 13,
-                     R2_WHITE = 16;
+inline constexpr int R2_NOT = 6, R2_COPYPEN = 13;
 int SetROP2(HDC dc, int mode);
 bool MoveToEx(HDC dc, int x, int y, POINT* old = nullptr);
 bool LineTo(HDC dc, int x, int y);  // leaves out its last pixel
@@ -157,18 +144,7 @@ bool DrawFocusRect(HDC dc, const RECT& rect);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
 COLORREF GetPixel(HDC dc, int x, int y);  // 0xFFFFFFFF outside
 
-// Parts of controls in the desktop's own look. `state` has ODS_ bits (controls.h).
-enum class ControlPart {
-    PushButton,
-    SliderThumb,
-    GroupBox,
-    TabPage,
-    CheckBox,
-    RadioButton,
-    DropArrow
-};
-bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,
-                     std::string_view text = {});
+bool DrawPushButton(HDC dc, const RECT& rect);  // in the desktop's own look
 
 // --- Clipping -------------------------------------------------------------------------------
 

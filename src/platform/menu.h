@@ -9,8 +9,8 @@
 namespace qm {
 
 inline constexpr int MF_STRING = 0, MF_BYCOMMAND = 0, MF_ENABLED = 0, MF_UNCHECKED = 0,
-                     MF_GRAYED = 0x0001, MF_DISABLED = 0x0002, MF_CHECKED = 0x0008,
-                     MF_POPUP = 0x0010, MF_BYPOSITION = 0x0400, MF_SEPARATOR = 0x0800;
+                     MF_GRAYED = 0x0001, MF_CHECKED = 0x0008, MF_BYPOSITION = 0x0400,
+                     MF_SEPARATOR = 0x0800;
 
 HMENU CreatePopupMenu();
 bool DestroyMenu(HMENU menu);
@@ -22,9 +22,8 @@ bool CheckMenuRadioItem(HMENU menu, int first, int last, int checked, unsigned f
 bool SetMenuItemBitmap(HMENU menu, int item, unsigned flags, HBITMAP bitmap);
 std::string GetMenuString(HMENU menu, int item, unsigned flags);
 
-inline constexpr int TPM_LEFTALIGN = 0, TPM_CENTERALIGN = 4, TPM_RIGHTALIGN = 8,
-                     TPM_BOTTOMALIGN = 0x20;
-inline constexpr int TPM_RIGHTBUTTON = 2, TPM_NONOTIFY = 0x80, TPM_RETURNCMD = 0x100;
+inline constexpr int TPM_BOTTOMALIGN = 0x20, TPM_RIGHTBUTTON = 2, TPM_NONOTIFY = 0x80,
+                     TPM_RETURNCMD = 0x100;
 // With TPM_RETURNCMD answers the chosen command (0: none); else the owner gets WM_COMMAND.
 int TrackPopupMenu(HMENU menu, unsigned flags, int screenX, int screenY, HWND owner);
 

@@ -19,9 +19,7 @@ HBITMAP LoadBitmap(int id, bool mapped = false);
 HBITMAP LoadBitmapFile(const std::string& path, SIZE size);
 
 inline constexpr int IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_CROSS = 32515,
-                     IDC_SIZENWSE = 32642, IDC_SIZENESW = 32643, IDC_SIZEWE = 32644,
-                     IDC_SIZENS = 32645, IDC_SIZEALL = 32646, IDC_NO = 32648, IDC_HAND = 32649,
-                     IDC_APPSTARTING = 32650;
+                     IDC_SIZEWE = 32644, IDC_SIZENS = 32645, IDC_SIZEALL = 32646;
 HCURSOR LoadCursor(int id);  // IDC_..., else resources/cursors; cached. Null when missing
 
 }  // namespace qm

@@ -26,20 +26,14 @@ struct MSG {
 };
 
 enum WindowMessage : unsigned {
-    WM_NULL = 0x0000,
-    WM_CREATE = 0x0001,  // lParam: NewWindow::param
     WM_DESTROY = 0x0002,
-    WM_MOVE = 0x0003,
     WM_SIZE = 0x0005,      // wParam: SIZE_...; lParam: width and height of the client area
     WM_ACTIVATE = 0x0006,  // wParam: WA_...
     WM_SETFOCUS = 0x0007,
     WM_KILLFOCUS = 0x0008,
-    WM_ENABLE = 0x000A,
-    WM_SETREDRAW = 0x000B,
     WM_SETTEXT = 0x000C,  // lParam: const char*
     WM_PAINT = 0x000F,
     WM_CLOSE = 0x0010,
-    WM_ERASEBKGND = 0x0014,
     WM_SYSCOLORCHANGE = 0x0015,  // colours, theme or language changed
     WM_SHOWWINDOW = 0x0018,
     WM_ACTIVATEAPP = 0x001C,
@@ -49,7 +43,6 @@ enum WindowMessage : unsigned {
     WM_SETFONT = 0x0030,      // wParam: HFONT; lParam: redraw
     WM_GETFONT = 0x0031,
     WM_WINDOWPOSCHANGED = 0x0047,  // lParam: const WINDOWPOS*
-    WM_COPYDATA = 0x004A,          // lParam: const COPYDATASTRUCT*
     WM_NOTIFY = 0x004E,            // wParam: control id; lParam: NMHDR* (controls.h)
     WM_CONTEXTMENU = 0x007B,
     WM_DISPLAYCHANGE = 0x007E,  // monitors or their sizes changed
@@ -70,13 +63,8 @@ enum WindowMessage : unsigned {
     WM_TIMER = 0x0113,
     WM_HSCROLL = 0x0114,  // wParam: SB_... or TB_... and position; lParam: control
     WM_VSCROLL = 0x0115,
-    WM_INITMENUPOPUP = 0x0117,  // wParam: HMENU
-    WM_MENUSELECT = 0x011F,     // wParam: command and MF_ flags; lParam: HMENU
-    WM_CTLCOLOREDIT = 0x0133,   // wParam: HDC; lParam: control. Answers a brush for the background
-    WM_CTLCOLORLISTBOX = 0x0134,
-    WM_CTLCOLORDLG = 0x0136,
-    WM_CTLCOLORSTATIC = 0x0138,
-    WM_MOUSEMOVE = 0x0200,  // wParam: MK_...; lParam: point in client coordinates (PointOf)
+    WM_CTLCOLORSTATIC = 0x0138,  // wParam: HDC; lParam: control. Answers a brush for the background
+    WM_MOUSEMOVE = 0x0200,       // wParam: MK_...; lParam: point in client coordinates (PointOf)
     WM_LBUTTONDOWN = 0x0201,
     WM_LBUTTONUP = 0x0202,
     WM_LBUTTONDBLCLK = 0x0203,
@@ -90,22 +78,19 @@ enum WindowMessage : unsigned {
     // wParam: WMSZ_...; lParam: RECT*. The desktop has already sized the window. What the program
     // changes in the rectangle is done when the person lets go.
     WM_SIZING = 0x0214,
-    WM_CAPTURECHANGED = 0x0215,
     WM_DEVICECHANGE = 0x0219,  // a volume was mounted or unmounted
     WM_EXITSIZEMOVE = 0x0232,  // a person has moved or sized the window
     WM_DROPFILES = 0x0233,     // lParam: const FileDrop* (transfer.h)
     WM_MOUSELEAVE = 0x02A3,
-    WM_USER = 0x0400,
     WM_APP = 0x8000,
 };
 
-inline constexpr int WA_INACTIVE = 0, WA_ACTIVE = 1, WA_CLICKACTIVE = 2;
+inline constexpr int WA_INACTIVE = 0, WA_ACTIVE = 1;
 inline constexpr int WMSZ_LEFT = 1, WMSZ_RIGHT = 2, WMSZ_TOP = 3, WMSZ_BOTTOM = 6;  // corners: sums
 inline constexpr int SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2;
-inline constexpr int HTNOWHERE = 0, HTCLIENT = 1;
+inline constexpr int HTCLIENT = 1;
 // Answers to WM_GETDLGCODE: which keys of the dialog a pane wants for itself.
-inline constexpr int DLGC_WANTARROWS = 1, DLGC_WANTTAB = 2, DLGC_WANTALLKEYS = 4,
-                     DLGC_WANTCHARS = 0x80;
+inline constexpr int DLGC_WANTARROWS = 1, DLGC_WANTALLKEYS = 4;
 inline constexpr int MK_LBUTTON = 1, MK_RBUTTON = 2, MK_SHIFT = 4, MK_CONTROL = 8, MK_MBUTTON = 16,
                      MK_ALT = 32;
 
@@ -210,8 +195,6 @@ bool IsKeyDown(int virtualKey);
 bool AreKeysHeld(std::initializer_list<int> virtualKeys);
 POINT GetCursorPos();
 HWND WindowFromPoint(POINT screenPoint);
-HWND SetCapture(HWND window);
-HWND GetCapture();
 // Shows the cursor over the window under the mouse. Null hides it. Answers the one before.
 HCURSOR SetCursor(HCURSOR cursor);
 int GetDoubleClickTime();  // ms
@@ -244,11 +227,7 @@ enum class WindowType {
 inline constexpr unsigned WS_VISIBLE = 0x10000000;
 inline constexpr unsigned WS_DISABLED = 0x08000000;
 inline constexpr unsigned WS_CHILD = 0x40000000;
-inline constexpr unsigned WS_POPUP = 0x80000000;    // without title bar
-inline constexpr unsigned WS_TOPMOST = 0x00080000;  // stays above other windows
-inline constexpr unsigned WS_VSCROLL = 0x00200000;
-inline constexpr unsigned WS_HSCROLL = 0x00100000;
-inline constexpr unsigned WS_THICKFRAME = 0x00040000;  // a person can change the size
+inline constexpr unsigned WS_POPUP = 0x80000000;  // without title bar
 inline constexpr unsigned WS_TABSTOP = 0x00010000;
 
 struct NewWindow {
@@ -259,7 +238,6 @@ struct NewWindow {
     RECT place = {};
     unsigned style = WS_CHILD | WS_VISIBLE;
     WNDPROC proc = nullptr;
-    intptr_t param = 0;
 };
 HWND CreateWindow(const NewWindow& window);
 bool DestroyWindow(HWND window);
@@ -267,10 +245,7 @@ bool IsWindow(HWND window);
 
 enum WindowSlot {
     GWL_WNDPROC = -4,
-    GWL_ID = -12,
     GWL_STYLE = -16,
-    GWL_USERDATA = -21,
-    DWL_MSGRESULT = 0,
     DWL_DLGPROC = 8,
     DWL_USER = 16,
 };
@@ -330,12 +305,8 @@ bool GetClientRect(HWND window, RECT* rect);
 bool MoveWindow(HWND window, int x, int y, int width, int height, bool repaint = true);
 
 inline constexpr HWND HWND_TOP = nullptr;
-inline constexpr HWND HWND_BOTTOM = HWND::FromParam(1);
-inline constexpr HWND HWND_TOPMOST = HWND::FromParam(-1);
-inline constexpr HWND HWND_NOTOPMOST = HWND::FromParam(-2);
 inline constexpr int SWP_NOSIZE = 0x0001, SWP_NOMOVE = 0x0002, SWP_NOZORDER = 0x0004,
-                     SWP_NOREDRAW = 0x0008, SWP_NOACTIVATE = 0x0010, SWP_SHOWWINDOW = 0x0040,
-                     SWP_HIDEWINDOW = 0x0080;
+                     SWP_NOACTIVATE = 0x0010, SWP_SHOWWINDOW = 0x0040;
 struct WINDOWPOS {
     HWND hwnd;
     int x = 0, y = 0, cx = 0, cy = 0;
@@ -356,17 +327,6 @@ void MapWindowPoints(HWND from, HWND to, RECT* rect);
 int UnitsToPixels(HWND window, int units);
 // The whole part of that (1, 2, 3...; also 1 at 150 %), for the width of lines.
 int GetWindowScale(HWND window);
-enum SystemMetric {
-    SM_CXSCREEN,
-    SM_CYSCREEN,
-    SM_CXVSCROLL,
-    SM_CYHSCROLL,
-    SM_CXDRAG,
-    SM_CYDRAG,
-    SM_CXICON,
-    SM_CXSMICON,
-};
-int GetSystemMetrics(int metric);
 
 // --- Painting requests ----------------------------------------------------------------------
 
@@ -382,22 +342,13 @@ bool KillTimer(HWND window, uintptr_t id);
 // --- Hooks ----------------------------------------------------------------------------------
 
 enum HookType {
-    WH_KEYBOARD = 2,  // key messages; lParam: const MSG*
     WH_MOUSE = 7,  // mouse messages, also those of disabled windows (WM_NC...); lParam: const MSG*
     WH_MSGFILTER = -1,  // every input message before its window; lParam: const MSG*
 };
-inline constexpr int HC_ACTION = 0, MSGF_DIALOGBOX = 0, MSGF_MENU = 2;
+inline constexpr int HC_ACTION = 0, MSGF_DIALOGBOX = 0;
 // Answers 1 to keep the message from the window. Hooks installed later are asked first.
 using HOOKPROC = intptr_t (*)(int code, uintptr_t wParam, intptr_t lParam);
 HHOOK SetWindowsHookEx(int type, HOOKPROC procedure);
 bool UnhookWindowsHookEx(HHOOK hook);
-
-// --- Other processes ------------------------------------------------------------------------
-
-struct COPYDATASTRUCT {
-    uintptr_t dwData = 0;
-    uint32_t cbData = 0;
-    const void* lpData = nullptr;
-};
 
 }  // namespace qm

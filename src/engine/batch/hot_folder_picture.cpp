@@ -20,7 +20,6 @@
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
-#include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"

@@ -1,6 +1,5 @@
 #include "engine/batch/naming_rows.h"
 
-#include "engine/base/files/file_names.h"
 #include "platform/base/string_table.h"
 
 namespace qm {

@@ -15,7 +15,6 @@
 #include "engine/image/progress.h"
 #include "engine/pipeline/path_resources.h"
 #include "engine/pipeline/pixel_corrections.h"
-#include "engine/session/acquire_record.h"
 #include "engine/session/frame_output.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"

@@ -13,7 +13,6 @@
 #include "engine/color/working_space.h"
 #include "engine/detect/frame_detector.h"
 #include "engine/frames/frame_list.h"
-#include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_picture.h"
 #include "engine/session/frame_presets.h"

@@ -2,8 +2,6 @@
 // the picture; its patches are parts of the unit square that the quad is the image of.
 #pragma once
 
-#include <array>
-#include <optional>
 #include <vector>
 
 #include "engine/base/geometry/double_quad.h"

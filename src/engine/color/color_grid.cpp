@@ -9,7 +9,6 @@
 
 #include "engine/base/threads/vector_code.h"
 #include "engine/color/pixel_groups.h"
-#include "engine/color/pixel_layout.h"
 
 namespace qm {
 namespace {

@@ -142,16 +142,11 @@ ColorMatrix::ColorMatrix(const Colorants& colorants, float rgbScale, float xyzSc
             m_toXyz[3 * row + column] = colorants[column][row] / whiteY;
             m_white[row] += colorants[column][row];
         }
-        m_white[row] /= whiteY;
-        m_scaledWhite[row] = m_white[row] * xyzScale;
+        m_white[row] = m_white[row] / whiteY * xyzScale;
     }
     m_isValid = whiteY != 0 && InvertMatrix3x3Float(m_toXyz, m_toRgb);
     for (float& value : m_toXyz) value *= xyzScale / rgbScale;
     for (float& value : m_toRgb) value *= rgbScale / xyzScale;
-}
-
-bool ColorMatrix::ConvertRgbToXyz(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) { Multiply(m_toXyz, group); });
 }
 
 bool ColorMatrix::ConvertXyzToRgb(const Rows<const float>& in, const Rows<float>& out) const {
@@ -159,20 +154,19 @@ bool ColorMatrix::ConvertXyzToRgb(const Rows<const float>& in, const Rows<float>
 }
 
 bool ColorMatrix::ConvertXyzToLab(const Rows<const float>& in, const Rows<float>& out) const {
-    return ConvertRows(in, out, m_cancel,
-                       [&](FloatGroup& group) { XyzToLab(m_scaledWhite, group); });
+    return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) { XyzToLab(m_white, group); });
 }
 
 bool ColorMatrix::ConvertRgbToLab(const Rows<const float>& in, const Rows<float>& out) const {
     return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) {
         Multiply(m_toXyz, group);
-        XyzToLab(m_scaledWhite, group);
+        XyzToLab(m_white, group);
     });
 }
 
 bool ColorMatrix::ConvertLabToRgb(const Rows<const float>& in, const Rows<float>& out) const {
     return ConvertRows(in, out, m_cancel, [&](FloatGroup& group) {
-        LabToXyz(m_scaledWhite, group);
+        LabToXyz(m_white, group);
         Multiply(m_toRgb, group);
     });
 }

@@ -38,11 +38,8 @@ class ColorMatrix {
 
     // False when the colorants lie in one plane: such a matrix can't be turned round.
     bool IsValid() const { return m_isValid; }
-    // X, Y and Z of white; Y is 1.
-    const std::array<float, 3>& WhitePoint() const { return m_white; }
 
     // Rows of three planes; both may be the same rows. They answer false when `cancel` was set.
-    bool ConvertRgbToXyz(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertXyzToRgb(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertXyzToLab(const Rows<const float>& in, const Rows<float>& out) const;
     bool ConvertRgbToLab(const Rows<const float>& in, const Rows<float>& out) const;
@@ -53,8 +50,7 @@ class ColorMatrix {
 
     Matrix m_toXyz{};  // both with the scales inside
     Matrix m_toRgb{};
-    std::array<float, 3> m_white{1, 1, 1};
-    std::array<float, 3> m_scaledWhite{1, 1, 1};
+    std::array<float, 3> m_white{1, 1, 1};  // X, Y and Z, scaled
     const std::atomic<bool>* m_cancel;
     bool m_isValid = true;
 };

@@ -1,9 +1,7 @@
 #include "engine/color/embed_profile.h"
 
-#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
-#include "engine/color/proof_profile.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/general_settings.h"
 

@@ -1,7 +1,6 @@
 #include "engine/color/itp_file.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 
 #include "engine/base/bytes/byte_fields.h"

@@ -1,7 +1,6 @@
 #include "engine/color/profile_writer.h"
 
 #include <algorithm>
-#include <cmath>
 #include <ctime>
 
 #include "engine/base/files/atomic_file.h"

@@ -1,7 +1,6 @@
 #include "engine/detect/region_map.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 
 #include "engine/base/threads/parallel.h"

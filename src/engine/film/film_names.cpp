@@ -1,7 +1,6 @@
 #include "engine/film/film_names.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "engine/base/text/name_order.h"
 #include "engine/film/film_stores.h"

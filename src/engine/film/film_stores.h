@@ -36,8 +36,6 @@ bool InstallBuiltInFilmProfiles();
 
 // Nothing when there is no such profile, or it is damaged.
 std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view family);
-// Also true while the person's profiles can't be read: it may be among them.
-bool MayHaveFilmProfile(int32_t id, std::string_view family);
 std::shared_ptr<const FilmProfile> StandardFilmProfile();
 void SetEditedFilm(std::shared_ptr<const FilmProfile> profile);
 // For the person: built-in profiles have names in every language.

@@ -1,13 +1,11 @@
 #include "engine/formats/eps_writer.h"
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 #include <limits>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/threads/parallel.h"
 #include "engine/color/lab_converter.h"
 #include "engine/formats/image_resources.h"
 #include "engine/formats/output_file.h"

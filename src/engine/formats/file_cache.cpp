@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/raw/conversion.h"

@@ -1,7 +1,6 @@
 #include "engine/formats/raw_companions.h"
 
 #include <algorithm>
-#include <array>
 #include <string_view>
 
 #include "engine/base/bytes/byte_fields.h"

@@ -1,7 +1,6 @@
 // Numbers of the TIFF and Exif format that readers, writers and the tag directory share.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 
 namespace qm {

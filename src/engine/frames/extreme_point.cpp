@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "engine/base/geometry/double_quad.h"
 #include "engine/base/geometry/rects.h"

@@ -5,9 +5,7 @@
 
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_orientation.h"
-#include "engine/frames/settings_sets.h"
 #include "engine/settings/preferences_document.h"
-#include "engine/settings/session_stores.h"
 
 namespace qm {
 namespace {

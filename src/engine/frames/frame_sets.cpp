@@ -1,6 +1,5 @@
 #include "engine/frames/frame_sets.h"
 
-#include <algorithm>
 #include <limits>
 
 #include "engine/frames/frame_uses.h"

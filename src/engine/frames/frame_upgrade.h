@@ -7,7 +7,6 @@
 #include <span>
 
 #include "engine/frames/frame_settings.h"
-#include "engine/frames/frame_source.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/resource_file.h"
 

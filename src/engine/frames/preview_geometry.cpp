@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/base/geometry/rects.h"
-#include "engine/frames/frame_geometry.h"
 
 namespace qm {
 namespace {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdlib>
 
 #include "engine/image/oriented_rows.h"
 #include "engine/image/progress.h"

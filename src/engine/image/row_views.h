@@ -1,7 +1,6 @@
 // Other views of rows, in the same memory.
 #pragma once
 
-#include <cstdint>
 #include <utility>
 
 #include "engine/image/rows.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/base/files/file_names.h"
-#include "engine/base/files/folders.h"
 #include "engine/image/progress.h"
 #include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"

@@ -2,7 +2,6 @@
 // centring and fitting the selected ones, and finding room for new ones.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <span>
 

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "engine/base/geometry/rects.h"
-#include "engine/layout/frames_on_page.h"
 
 namespace qm {
 namespace {

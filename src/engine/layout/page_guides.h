@@ -2,7 +2,6 @@
 // millimetres from the top left corner of the paper.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <span>
 #include <vector>

@@ -1,6 +1,5 @@
 #include "engine/layout/page_templates.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/base/text/number_text.h"

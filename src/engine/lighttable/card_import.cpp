@@ -7,7 +7,6 @@
 #include <thread>
 
 #include "engine/base/files/file_names.h"
-#include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/base/threads/threads.h"

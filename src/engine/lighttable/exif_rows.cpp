@@ -1,9 +1,7 @@
 #include "engine/lighttable/exif_rows.h"
 
 #include <algorithm>
-#include <array>
 #include <memory>
-#include <span>
 #include <utility>
 
 #include "engine/formats/exif_text.h"
@@ -20,12 +18,29 @@ struct WantedTag {
 };
 // Size, description, camera, model, program, times, document and artist; then how the picture was
 // taken.
-constexpr WantedTag kBriefTags[] = {
-    {256, 0},   {257, 0},   {270, 0},   {271, 0},   {272, 0},   {305, 0},
-    {306, 0},   {269, 0},   {315, 0},   {kTagExifIfd, 33434}, {kTagExifIfd, 33437},
-    {kTagExifIfd, 34850}, {kTagExifIfd, 34855}, {kTagExifIfd, 36864}, {kTagExifIfd, 37377},
-    {kTagExifIfd, 37378}, {kTagExifIfd, 37379}, {kTagExifIfd, 37384}, {kTagExifIfd, 37385},
-    {kTagExifIfd, 37386}, {kTagExifIfd, 41495}, {kTagExifIfd, 41728}, {kTagExifIfd, 41729}};
+constexpr WantedTag kBriefTags[] = {{256, 0},
+                                    {257, 0},
+                                    {270, 0},
+                                    {271, 0},
+                                    {272, 0},
+                                    {305, 0},
+                                    {306, 0},
+                                    {269, 0},
+                                    {315, 0},
+                                    {kTagExifIfd, 33434},
+                                    {kTagExifIfd, 33437},
+                                    {kTagExifIfd, 34850},
+                                    {kTagExifIfd, 34855},
+                                    {kTagExifIfd, 36864},
+                                    {kTagExifIfd, 37377},
+                                    {kTagExifIfd, 37378},
+                                    {kTagExifIfd, 37379},
+                                    {kTagExifIfd, 37384},
+                                    {kTagExifIfd, 37385},
+                                    {kTagExifIfd, 37386},
+                                    {kTagExifIfd, 41495},
+                                    {kTagExifIfd, 41728},
+                                    {kTagExifIfd, 41729}};
 
 bool IsBrief(const ImageTagRequest& request) {
     return std::ranges::any_of(kBriefTags, [&](const WantedTag& wanted) {

@@ -6,7 +6,6 @@
 #include <type_traits>
 
 #include "engine/base/bytes/byte_fields.h"
-#include "engine/base/files/file_names.h"
 #include "engine/base/text/name_order.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/settings/session_stores.h"

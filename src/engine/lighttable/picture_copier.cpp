@@ -1,6 +1,5 @@
 #include "engine/lighttable/picture_copier.h"
 
-#include <algorithm>
 #include <atomic>
 #include <condition_variable>
 #include <deque>
@@ -8,7 +7,6 @@
 #include <thread>
 #include <unordered_set>
 
-#include "engine/base/files/file_names.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/base/threads/threads.h"
 #include "engine/batch/companion_files.h"

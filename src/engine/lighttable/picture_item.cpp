@@ -1,6 +1,5 @@
 #include "engine/lighttable/picture_item.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "engine/base/geometry/rects.h"

@@ -11,7 +11,6 @@
 #include <utility>
 
 #include "engine/base/files/file_names.h"
-#include "engine/base/files/folders.h"
 #include "engine/base/files/seen_files.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/threads/guarded_work.h"

@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "engine/base/math/table_math.h"
-#include "engine/base/threads/parallel.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/image_job.h"
 #include "engine/image/progress.h"

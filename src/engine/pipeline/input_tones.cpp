@@ -1,7 +1,5 @@
 #include "engine/pipeline/input_tones.h"
 
-#include <algorithm>
-
 #include "engine/base/math/table_math.h"
 #include "engine/base/threads/parallel.h"
 #include "engine/color/pixel_layout.h"

@@ -1,6 +1,5 @@
 #include "engine/preview/output_simulation.h"
 
-#include <algorithm>
 #include <bit>
 #include <functional>
 #include <utility>

@@ -10,7 +10,6 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/base/session_value.h"
 #include "engine/base/threads/parallel.h"
-#include "engine/color/color_transform_set.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_list.h"
@@ -30,10 +29,8 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
-#include "engine/source/resolution_steps.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_session.h"
-#include "platform/base/files.h"
 
 namespace qm {
 namespace {

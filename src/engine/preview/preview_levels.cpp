@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "engine/base/geometry/rects.h"
-#include "engine/frames/frame_list.h"
 #include "engine/frames/image_job.h"
 #include "engine/preview/frame_pixels.h"
 #include "engine/preview/preview.h"

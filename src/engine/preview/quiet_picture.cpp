@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstring>
 
 #include "engine/base/threads/guarded_work.h"
 #include "engine/sharpen/noise_reduction_stage.h"

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/base/geometry/rects.h"
-#include "engine/image/progress.h"
 #include "engine/preview/developed_picture.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/preview/quiet_picture.h"

@@ -7,9 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/app_folders.h"
-#include "engine/base/threads/parallel.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/source/current_image.h"

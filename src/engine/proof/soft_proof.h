@@ -43,10 +43,6 @@ struct MediaWedge {
     std::vector<uint8_t> samples;
 
     Rows<const uint8_t> All() const { return InterleavedRows(samples.data(), size.cx, size.cy, 4); }
-    SIZE SizeAt(int resolution) const {
-        return {static_cast<int32_t>(int64_t{resolution} * size.cx / xResolution),
-                static_cast<int32_t>(int64_t{resolution} * size.cy / yResolution)};
-    }
 };
 
 class SoftProofSettings {

@@ -1,7 +1,6 @@
 // Camera profiles as binary files: one for each camera, in a folder for its maker. Its records are
 // scrambled.
 #include <algorithm>
-#include <cmath>
 #include <random>
 
 #include "engine/base/bytes/byte_fields.h"

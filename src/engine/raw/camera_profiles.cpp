@@ -6,7 +6,6 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
-#include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/text/number_text.h"
 #include "engine/raw/camera_matrix.h"

@@ -7,7 +7,6 @@
 #include <string_view>
 
 #include "engine/base/files/file_names.h"
-#include "engine/base/text/text_cut.h"
 #include "engine/raw/block_stream.h"
 #include "engine/raw/camera_models.h"
 #include "engine/raw/camera_rules.h"

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <limits>
-#include <vector>
 
 #include "engine/base/session_value.h"
 #include "engine/base/threads/vector_code.h"

@@ -3,7 +3,6 @@
 // module describes the image and hands over its bands.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <type_traits>
 

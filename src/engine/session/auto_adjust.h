@@ -2,7 +2,6 @@
 // sets its tones; and the ways back. The control palette, dialogs, batches and jobs call it.
 #pragma once
 
-#include <array>
 #include <optional>
 
 #include "engine/frames/frame_settings.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <set>
 #include <string>
-#include <vector>
 
 #include "engine/base/geometry/rects.h"
 #include "engine/base/session_value.h"

@@ -1,7 +1,6 @@
 #include "engine/session/frame_numbers.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "engine/base/geometry/double_quad.h"

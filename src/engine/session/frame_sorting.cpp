@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <iterator>
-#include <utility>
 #include <vector>
 
 #include "engine/base/geometry/rects.h"

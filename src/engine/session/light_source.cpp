@@ -1,6 +1,5 @@
 #include "engine/session/light_source.h"
 
-#include <algorithm>
 #include <numeric>
 
 #include "engine/base/files/file_names.h"

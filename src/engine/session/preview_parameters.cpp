@@ -1,7 +1,6 @@
 #include "engine/session/preview_parameters.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/base/geometry/rects.h"
 #include "engine/base/math/fixed_point.h"

@@ -4,7 +4,6 @@
 // writes it.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>

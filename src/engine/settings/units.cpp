@@ -1,7 +1,6 @@
 #include "engine/settings/units.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace qm {
 

@@ -1,7 +1,6 @@
 #include "engine/source/profile_origins.h"
 
 #include <algorithm>
-#include <memory>
 #include <vector>
 
 #include "engine/base/files/file_names.h"

@@ -1,7 +1,5 @@
 #include "engine/tone/final_tone.h"
 
-#include <algorithm>
-
 #include "engine/base/math/table_math.h"
 #include "engine/base/threads/parallel.h"
 #include "engine/color/color_transform_set.h"

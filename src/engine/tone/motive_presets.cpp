@@ -1,7 +1,6 @@
 #include "engine/tone/motive_presets.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/text/text_cut.h"

@@ -3,7 +3,6 @@
 // of a multiple exposure are made with it.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>

@@ -1,7 +1,6 @@
 #include "engine/tone/tone_range.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/frames/frame_settings.h"
 

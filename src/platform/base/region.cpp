@@ -198,31 +198,6 @@ Region Region::FromRects(std::span<const RECT> rects) {
     return builder.Take();
 }
 
-Region Region::FromMaskBytes(std::span<const uint8_t> bytes, int32_t width, int32_t height,
-                             ptrdiff_t rowStep) {
-    RegionBuilder builder;
-    if (width <= 0 || height <= 0 || rowStep < width) return {};
-    std::vector<Span> spans;
-    for (int32_t y = 0; y < height; ++y) {
-        const size_t start = static_cast<size_t>(y) * static_cast<size_t>(rowStep);
-        if (start + static_cast<size_t>(width) > bytes.size()) break;
-        const uint8_t* row = bytes.data() + start;
-        spans.clear();
-        for (int32_t x = 0; x < width;) {
-            if (row[x] != 0xFF) {
-                const void* found = std::memchr(row + x, 0xFF, static_cast<size_t>(width - x));
-                if (!found) break;
-                x = static_cast<int32_t>(static_cast<const uint8_t*>(found) - row);
-            }
-            const int32_t left = x;
-            while (x < width && row[x] == 0xFF) ++x;
-            spans.push_back({left, x});
-        }
-        builder.Add(y, y + 1, spans);
-    }
-    return builder.Take();
-}
-
 Region Region::FromPolygon(std::span<const POINT> points, FillRule rule) {
     if (points.size() < 3) return {};
     struct Edge {

@@ -22,9 +22,6 @@ class Region {
 
     // The union of rectangles in any order, overlapping or not. Much faster than single unions.
     static Region FromRects(std::span<const RECT> rects);
-    // The pixels whose byte is 0xFF. Rows stand `rowStep` bytes apart.
-    static Region FromMaskBytes(std::span<const uint8_t> bytes, int32_t width, int32_t height,
-                                ptrdiff_t rowStep);
     // The pixels whose centres lie inside the closed polygon.
     static Region FromPolygon(std::span<const POINT> points, FillRule rule = FillRule::kAlternate);
 

@@ -8,38 +8,17 @@ namespace {
 
 constexpr uint32_t kOpaque = 0xFF000000;
 
-uint32_t Combine(uint32_t operation, uint32_t source, uint32_t target, uint32_t pattern) {
+uint32_t Combine(uint32_t operation, uint32_t source, uint32_t target) {
     switch (operation) {
         case SRCPAINT:
             return source | target;
         case SRCAND:
             return source & target;
-        case SRCINVERT:
-            return source ^ target;
-        case SRCERASE:
-            return source & ~target;
         case NOTSRCCOPY:
             return ~source;
-        case MERGEPAINT:
-            return ~source | target;
-        case PATCOPY:
-            return pattern;
-        case PATINVERT:
-            return pattern ^ target;
-        case DSTINVERT:
-            return ~target;
-        case BLACKNESS:
-            return 0;
-        case WHITENESS:
-            return 0xFFFFFF;
         default:
             return source;
     }
-}
-
-uint32_t PatternOf(Canvas& canvas) {
-    const BrushData& brush = *canvas.State().brush.value;
-    return brush.color.isValid() ? brush.color.rgb() : 0xFFFFFF;
 }
 
 // `image` holds the source pixels of exactly the target's size.
@@ -49,7 +28,6 @@ void Put(Canvas& canvas, const QRect& target, const QImage& image, uint32_t oper
         canvas.Painter().drawImage(target.topLeft(), image);
         return;
     }
-    const uint32_t pattern = PatternOf(canvas);
     const auto* words = reinterpret_cast<const uint32_t*>(image.constBits());
     const qsizetype step = image.bytesPerLine() / 4;
     const QPoint corner = target.topLeft();
@@ -61,7 +39,7 @@ void Put(Canvas& canvas, const QRect& target, const QImage& image, uint32_t oper
     }
     canvas.ForPixels(target, [&](uint32_t* pixel, int x, int y) {
         const uint32_t source = words[(y - corner.y()) * step + x - corner.x()];
-        *pixel = Combine(operation, source, *pixel, pattern) | kOpaque;
+        *pixel = Combine(operation, source, *pixel) | kOpaque;
     });
 }
 
@@ -123,22 +101,11 @@ QImage Resized(const QImage& image, QSize size, int mode) {
                         mode == HALFTONE ? Qt::SmoothTransformation : Qt::FastTransformation);
 }
 
-bool PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation) {
-    Canvas canvas(dc);
-    if (!canvas) return false;
-    const uint32_t pattern = PatternOf(canvas);
-    canvas.ForPixels({x, y, width, height}, [&](uint32_t* pixel, int, int) {
-        *pixel = Combine(operation, 0, *pixel, pattern) | kOpaque;
-    });
-    return true;
-}
-
 }  // namespace
 
 bool BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
             uint32_t operation) {
     if (width <= 0 || height <= 0) return false;
-    if (!source) return PatBlt(target, x, y, width, height, operation);
     QImage part;
     {
         Canvas from(source);

@@ -38,18 +38,10 @@ bool LooksPressed(const QAbstractButton* button) { return button->property(kPres
 
 intptr_t ButtonProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     auto* button = static_cast<QAbstractButton*>(window.widget);
-    auto* check = qobject_cast<QCheckBox*>(button);
     switch (message) {
         case BM_GETCHECK:
-            if (check && check->checkState() == Qt::PartiallyChecked) return BST_INDETERMINATE;
             return button->isChecked() ? BST_CHECKED : BST_UNCHECKED;
         case BM_SETCHECK: {
-            if (check && check->isTristate()) {
-                constexpr Qt::CheckState kStates[] = {Qt::Unchecked, Qt::Checked,
-                                                      Qt::PartiallyChecked};
-                check->setCheckState(kStates[std::min<uintptr_t>(wParam, 2)]);
-                return 0;
-            }
             // The checked button of a group can only be released when the group lets go.
             QButtonGroup* const group = wParam ? nullptr : button->group();
             if (group) group->setExclusive(false);
@@ -58,14 +50,10 @@ intptr_t ButtonProc(Window& window, unsigned message, uintptr_t wParam, intptr_t
             return 0;
         }
         case BM_GETSTATE:
-            return (button->isDown() || LooksPressed(button) ? BST_PUSHED : 0) |
-                   (button->hasFocus() ? BST_FOCUS : 0) | ButtonProc(window, BM_GETCHECK, 0, 0);
+            return button->isDown() || LooksPressed(button) ? BST_PUSHED : 0;
         case BM_SETSTATE:
             button->setProperty(kPressedLook, wParam != 0);
             button->update();
-            return 0;
-        case BM_CLICK:
-            button->click();
             return 0;
         case BM_GETIMAGE:
             return window.image.Param();
@@ -146,9 +134,7 @@ QWidget* MakeButton(Window& record, QWidget* parent) {
         return button;
     }
     if (record.type == WindowType::RadioButton) return new QRadioButton(parent);
-    auto* check = new QCheckBox(parent);
-    check->setTristate((record.style & 0xF) == BS_3STATE);
-    return check;
+    return new QCheckBox(parent);
 }
 
 void ConnectButton(Window& window) {

@@ -197,28 +197,21 @@ bool IntersectClipRect(HDC handle, const RECT& rect) {
     return true;
 }
 
-int GetDeviceCaps(HDC handle, int cap) {
+int GetPixelsPerInch(HDC handle) {
     const DeviceContext* dc = FindDC(handle);
     constexpr int kUnitsOfInch = 96;
-    switch (cap) {
-        case HORZRES:
-            return GetSystemMetrics(SM_CXSCREEN);
-        case VERTRES:
-            return GetSystemMetrics(SM_CYSCREEN);
-        default:
-            return UnitsToPixels(dc ? dc->window : HWND(), kUnitsOfInch);
-    }
+    return UnitsToPixels(dc ? dc->window : HWND(), kUnitsOfInch);
 }
 
-DCColors AskColors(HWND control, unsigned message) {
+DCColors AskColors(HWND control) {
     const Window* window = Find(control);
     if (!window) return {};
     // The parent sets colours on a dc that has nothing to draw on; what it didn't set stays.
     constexpr COLORREF kUnset = 0xFF000000;
     const HDC dc = Open({});
     SetTextColor(dc, kUnset);
-    const intptr_t answer =
-        Deliver(window->parent, message, static_cast<uintptr_t>(dc.Param()), control.Param());
+    const intptr_t answer = Deliver(window->parent, WM_CTLCOLORSTATIC,
+                                    static_cast<uintptr_t>(dc.Param()), control.Param());
     DCColors colors;
     const COLORREF text = SetTextColor(dc, 0);
     if (text != kUnset) colors.text = QColor(ToRgb(text));

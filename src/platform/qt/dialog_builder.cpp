@@ -33,12 +33,11 @@ unsigned StyleOf(const TemplateItem& item) {
         std::string_view kind, option;
         unsigned style;
     };
-    // An empty kind stands for all.
     static constexpr Word kWords[] = {
         {"text", "center", SS_CENTER},
         {"text", "right", SS_RIGHT},
         {"text", "shorten", SS_ENDELLIPSIS},
-        {"", "sunken", SS_SUNKEN},
+        {"", "sunken", SS_SUNKEN},  // an empty kind stands for all
         {"text", "notify", SS_NOTIFY},
         {"picture", "notify", SS_NOTIFY},
         {"check", "push", BS_PUSHLIKE},
@@ -46,20 +45,14 @@ unsigned StyleOf(const TemplateItem& item) {
         {"button", "flat", BS_FLAT},
         {"check", "flat", BS_FLAT},
         {"radio", "flat", BS_FLAT},
-        {"check", "threestate", BS_3STATE},
-        {"edit", "center", ES_CENTER},
         {"edit", "right", ES_RIGHT},
         {"edit", "multiline", ES_MULTILINE},
-        {"edit", "password", ES_PASSWORD},
         {"edit", "readonly", ES_READONLY},
         {"edit", "number", ES_NUMBER},
-        {"combo", "sorted", CBS_SORT},
         {"combo", "ownerdraw", CBS_OWNERDRAWFIXED},
-        {"list", "sorted", LBS_SORT},
         {"list", "several", LBS_MULTIPLESEL},
         {"list", "ownerdraw", LBS_OWNERDRAWFIXED},
         {"slider", "vertical", TBS_VERT},
-        {"slider", "ticks", TBS_AUTOTICKS},
         {"slider", "number", TBS_NUMBER},
         {"scroll", "vertical", SBS_VERT},
     };

@@ -89,21 +89,16 @@ intptr_t DialogWindowProc(HWND handle, unsigned message, uintptr_t wParam, intpt
     if (!window || !window->dialog) return 0;
     DialogState& dialog = *window->dialog;
     if (dialog.procedure) {
-        const intptr_t outer = std::exchange(dialog.messageResult, 0);
         const intptr_t answer = dialog.procedure(handle, message, wParam, lParam);
-        const intptr_t result = std::exchange(dialog.messageResult, outer);
         switch (message) {
             case WM_INITDIALOG:
                 return answer;
             case WM_CTLCOLORSTATIC:
-            case WM_CTLCOLOREDIT:
-            case WM_CTLCOLORLISTBOX:
-            case WM_CTLCOLORDLG:
             case WM_SETCURSOR:
                 if (answer) return answer;
                 break;
             default:
-                if (answer) return result;
+                if (answer) return 0;
         }
         if (!Find(handle)) return 0;
     }
@@ -192,10 +187,6 @@ bool EndDialog(HWND handle, intptr_t result) {
     window->dialog->ended = true;
     WakeLoop();
     return true;
-}
-
-void SetDialogResult(HWND dialog, intptr_t result) {
-    SetWindowLongPtr(dialog, DWL_MSGRESULT, result);
 }
 
 int GetDialogId(HWND handle) {

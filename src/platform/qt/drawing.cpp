@@ -9,38 +9,8 @@ namespace {
 
 constexpr uint32_t kOpaque = 0xFF000000;
 
-uint32_t Mix(int rop, uint32_t pen, uint32_t under) {
-    switch (rop) {
-        case R2_BLACK:
-            return kOpaque;
-        case R2_NOT:
-            return ~under | kOpaque;
-        case R2_XORPEN:
-            return (under ^ pen) | kOpaque;
-        case R2_NOTXORPEN:
-            return ~(under ^ pen) | kOpaque;
-        case R2_WHITE:
-            return 0xFFFFFFFF;
-        default:
-            return pen | kOpaque;
-    }
-}
-
 QPainter::CompositionMode CompositionOf(int rop) {
-    switch (rop) {
-        case R2_BLACK:
-            return QPainter::RasterOp_ClearDestination;
-        case R2_NOT:
-            return QPainter::RasterOp_NotDestination;
-        case R2_XORPEN:
-            return QPainter::RasterOp_SourceXorDestination;
-        case R2_NOTXORPEN:
-            return QPainter::RasterOp_NotSourceXorDestination;
-        case R2_WHITE:
-            return QPainter::RasterOp_SetDestination;
-        default:
-            return QPainter::CompositionMode_SourceOver;
-    }
+    return rop == R2_NOT ? QPainter::RasterOp_NotDestination : QPainter::CompositionMode_SourceOver;
 }
 
 // Which of the pixels along a line of one pixel's width are drawn.
@@ -50,10 +20,6 @@ bool IsDrawnAt(Qt::PenStyle style, int step) {
             return step % 8 < 5;
         case Qt::DotLine:
             return step % 4 < 2;
-        case Qt::DashDotLine:
-            return step % 12 < 6 || (step % 12 >= 8 && step % 12 < 10);
-        case Qt::DashDotDotLine:
-            return step % 16 < 6 || (step % 16 >= 8 && step % 4 < 2);
         case Qt::NoPen:
             return false;
         default:
@@ -80,7 +46,7 @@ void DrawThinLine(Canvas& canvas, QPoint from, QPoint to) {
         if (bounds.contains(from) && (isSimple || clip.contains(from)) &&
             IsDrawnAt(pen.style(), step)) {
             auto* pixel = reinterpret_cast<uint32_t*>(canvas.Image().scanLine(from.y())) + from.x();
-            *pixel = Mix(rop, color, *pixel);
+            *pixel = (rop == R2_NOT ? ~*pixel : color) | kOpaque;
         }
         const int doubled = 2 * error;
         if (doubled > -dy) {
@@ -279,78 +245,21 @@ COLORREF GetPixel(HDC dc, int x, int y) {
     return canvas.Clip().contains(at) ? FromRgb(canvas.Image().pixel(at)) : 0xFFFFFFFF;
 }
 
-bool DrawControlPart(HDC dc, const RECT& rect, ControlPart part, unsigned state,
-                     std::string_view text) {
+bool DrawPushButton(HDC dc, const RECT& rect) {
     Canvas canvas(dc);
     if (!canvas) return false;
     canvas.Touch(ToQRect(rect));
     // Styles draw in units; the painter turns them into device pixels.
     const int scale = canvas.Scale();
-    const QRect units(rect.left / scale, rect.top / scale, (rect.right - rect.left) / scale,
-                      (rect.bottom - rect.top) / scale);
     QPainter& painter = canvas.Painter();
     painter.scale(scale, scale);
-    QStyle* const style = QApplication::style();
-    const auto fill = [&](QStyleOption& option) {
-        option.rect = units;
-        option.palette = QApplication::palette();
-        option.state = QStyle::State_Active;
-        if (!(state & ODS_DISABLED)) option.state |= QStyle::State_Enabled;
-        if (state & ODS_HOTLIGHT) option.state |= QStyle::State_MouseOver;
-        if (state & ODS_FOCUS) option.state |= QStyle::State_HasFocus;
-        option.state |= state & ODS_SELECTED ? QStyle::State_Sunken : QStyle::State_Raised;
-        option.state |= state & ODS_CHECKED ? QStyle::State_On : QStyle::State_Off;
-    };
-    switch (part) {
-        case ControlPart::PushButton: {
-            QStyleOptionButton option;
-            fill(option);
-            option.text = ToQt(text);
-            if (state & ODS_DEFAULT) option.features |= QStyleOptionButton::DefaultButton;
-            style->drawControl(QStyle::CE_PushButton, &option, &painter);
-            break;
-        }
-        case ControlPart::SliderThumb: {
-            QStyleOptionSlider option;
-            fill(option);
-            option.orientation = Qt::Horizontal;
-            option.subControls = QStyle::SC_SliderHandle;
-            if (state & ODS_SELECTED) option.activeSubControls = QStyle::SC_SliderHandle;
-            style->drawComplexControl(QStyle::CC_Slider, &option, &painter);
-            break;
-        }
-        case ControlPart::GroupBox: {
-            QStyleOptionGroupBox option;
-            fill(option);
-            option.text = ToQt(text);
-            option.subControls = QStyle::SC_GroupBoxFrame;
-            if (!text.empty()) option.subControls |= QStyle::SC_GroupBoxLabel;
-            option.textColor = option.palette.color(QPalette::WindowText);
-            style->drawComplexControl(QStyle::CC_GroupBox, &option, &painter);
-            break;
-        }
-        case ControlPart::TabPage: {
-            QStyleOptionTabWidgetFrame option;
-            fill(option);
-            style->drawPrimitive(QStyle::PE_FrameTabWidget, &option, &painter);
-            break;
-        }
-        case ControlPart::CheckBox:
-        case ControlPart::RadioButton: {
-            QStyleOptionButton option;
-            fill(option);
-            style->drawPrimitive(part == ControlPart::CheckBox ? QStyle::PE_IndicatorCheckBox
-                                                               : QStyle::PE_IndicatorRadioButton,
-                                 &option, &painter);
-            break;
-        }
-        case ControlPart::DropArrow: {
-            QStyleOption option;
-            fill(option);
-            style->drawPrimitive(QStyle::PE_IndicatorArrowDown, &option, &painter);
-            break;
-        }
-    }
+    QStyleOptionButton option;
+    option.rect = {rect.left / scale, rect.top / scale, (rect.right - rect.left) / scale,
+                   (rect.bottom - rect.top) / scale};
+    option.palette = QApplication::palette();
+    option.state =
+        QStyle::State_Active | QStyle::State_Enabled | QStyle::State_Raised | QStyle::State_Off;
+    QApplication::style()->drawControl(QStyle::CE_PushButton, &option, &painter);
     return true;
 }
 

@@ -49,7 +49,6 @@ QPalette::ColorRole RoleOf(int color) {
     switch (color) {
         case COLOR_WINDOW:
             return QPalette::Base;
-        case COLOR_WINDOWFRAME:
         case COLOR_WINDOWTEXT:
             return QPalette::Text;
         case COLOR_MENUTEXT:
@@ -70,10 +69,6 @@ QPalette::ColorRole RoleOf(int color) {
             return QPalette::Midlight;
         case COLOR_APPWORKSPACE:
             return QPalette::Mid;
-        case COLOR_INFOTEXT:
-            return QPalette::ToolTipText;
-        case COLOR_INFOBK:
-            return QPalette::ToolTipBase;
         case COLOR_HOTLIGHT:
             return QPalette::Link;
         default:
@@ -94,8 +89,7 @@ int LiveDrawingObjects() {
 }
 
 HPEN CreatePen(int style, int width, COLORREF color) {
-    constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine,   Qt::DashLine,       Qt::DotLine,
-                                        Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
+    constexpr Qt::PenStyle kStyles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::NoPen};
     if (style < 0 || style > PS_NULL) return nullptr;
     QPen pen(QColor(ToRgb(color)), std::max(1, width), kStyles[style]);
     pen.setJoinStyle(Qt::RoundJoin);

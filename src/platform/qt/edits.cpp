@@ -13,10 +13,6 @@ class LongEdit : public QPlainTextEdit {
     int limit = 0;  // characters
 };
 
-intptr_t MakeSelection(int start, int end) {
-    return static_cast<intptr_t>(MAKELONG(std::min(start, end), std::max(start, end)));
-}
-
 intptr_t LineProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     auto* edit = static_cast<QLineEdit*>(window.widget);
     switch (message) {
@@ -45,8 +41,6 @@ intptr_t LongProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
             if (isSame) Notify(window.handle, EN_CHANGE);
             return 1;
         }
-        case EM_GETSEL:
-            return MakeSelection(cursor.selectionStart(), cursor.selectionEnd());
         case EM_SETSEL: {
             const int length = edit->document()->characterCount() - 1;
             const int start = static_cast<int>(wParam);
@@ -64,9 +58,6 @@ intptr_t LongProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
         case EM_LIMITTEXT:
             edit->limit = static_cast<int>(wParam);
             return 0;
-        case EM_SETREADONLY:
-            edit->setReadOnly(wParam != 0);
-            return 1;
         default:
             return 0;
     }
@@ -76,10 +67,6 @@ intptr_t LongProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
 
 intptr_t EditLine(QLineEdit* edit, unsigned message, uintptr_t wParam, intptr_t lParam) {
     switch (message) {
-        case EM_GETSEL:
-            return edit->hasSelectedText()
-                       ? MakeSelection(edit->selectionStart(), edit->selectionEnd())
-                       : MakeSelection(edit->cursorPosition(), edit->cursorPosition());
         case EM_SETSEL: {
             const int start = static_cast<int>(wParam);
             const int length = static_cast<int>(edit->text().size());
@@ -94,9 +81,6 @@ intptr_t EditLine(QLineEdit* edit, unsigned message, uintptr_t wParam, intptr_t 
         case EM_LIMITTEXT:
             edit->setMaxLength(wParam ? static_cast<int>(wParam) : 32767);
             return 0;
-        case EM_SETREADONLY:
-            edit->setReadOnly(wParam != 0);
-            return 1;
         default:
             return 0;
     }
@@ -114,11 +98,8 @@ QWidget* MakeEdit(Window& record, QWidget* parent) {
     record.control = LineProc;
     auto* edit = new QLineEdit(parent);
     edit->setReadOnly(record.style & ES_READONLY);
-    if (record.style & ES_PASSWORD) edit->setEchoMode(QLineEdit::Password);
-    const unsigned side = record.style & 3;
-    edit->setAlignment(Qt::AlignVCenter | (side == ES_CENTER  ? Qt::AlignHCenter
-                                           : side == ES_RIGHT ? Qt::AlignRight
-                                                              : Qt::AlignLeft));
+    edit->setAlignment(Qt::AlignVCenter |
+                       (record.style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft));
     if (record.style & ES_NUMBER) {
         edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), edit));
     }

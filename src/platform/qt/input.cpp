@@ -1,6 +1,5 @@
 // Events of Qt become messages here: mouse, keys, focus, places. The event's own default action
 // runs inside the chain of procedures, when the message reaches the default procedure.
-#include <algorithm>
 
 #include "platform/qt/layer.h"
 #include "platform/resources.h"
@@ -27,7 +26,6 @@ struct Hook {
 std::vector<Hook> gHooks;
 intptr_t gHookCount = 0;
 
-HWND gCapture;
 QPointer<QWidget> gHoveredPart;  // widget under the mouse
 HCURSOR gCursor;
 bool gCursorSet = false;
@@ -68,11 +66,9 @@ POINT ClientPoint(const Window& window, const QSinglePointEvent& event) {
 bool DeliverEvent(HWND window, QObject* receiver, QEvent* event, const MSG& message) {
     const Delivery delivery;
     const bool isMouse = message.message >= WM_MOUSEMOVE && message.message <= WM_MOUSEWHEEL;
-    const bool isKey = message.message >= WM_KEYDOWN && message.message <= WM_SYSKEYUP;
     event->accept();
     if (RunHooks(WH_MSGFILTER, MSGF_DIALOGBOX, message)) return true;
     if (isMouse && RunHooks(WH_MOUSE, HC_ACTION, message)) return true;
-    if (isKey && RunHooks(WH_KEYBOARD, HC_ACTION, message)) return true;
     Frame frame{window, message.message, receiver, event, false, gFrame};
     gFrame = &frame;
     Deliver(window, message.message, message.wParam, message.lParam);
@@ -115,12 +111,6 @@ bool OnMouse(HWND handle, QObject* receiver, QMouseEvent* event) {
     message.message = MouseMessage(*event);
     message.wParam = message.keys = KeyFlags(event->buttons(), event->modifiers());
     message.pt = CursorPoint();
-    if (gCapture && gCapture != handle && Find(gCapture)) {
-        POINT point = ClientPoint(*window, *event);
-        MapWindowPoints(handle, gCapture, &point, 1);
-        Deliver(gCapture, message.message, message.wParam, MakePointParam(point));
-        return true;
-    }
     message.lParam = MakePointParam(ClientPoint(*window, *event));
     AskForCursor(handle, static_cast<QWidget*>(receiver), message.message);
     if (!Find(handle)) return true;
@@ -140,7 +130,7 @@ bool OnKey(HWND handle, QObject* receiver, QKeyEvent* event) {
     message.pt = CursorPoint();
     const Delivery delivery;
     if (RunHooks(WH_MSGFILTER, MSGF_DIALOGBOX, message) ||
-        RunHooks(WH_KEYBOARD, HC_ACTION, message) || (isPress && HandleDialogKey(handle, *event))) {
+        (isPress && HandleDialogKey(handle, *event))) {
         event->accept();
         return true;
     }
@@ -172,25 +162,9 @@ void OnFocus(HWND handle, QObject* receiver, QFocusEvent* event) {
             return Notify(handle, gained ? CBN_SETFOCUS : CBN_KILLFOCUS);
         case WindowType::ListBox:
             return Notify(handle, gained ? LBN_SETFOCUS : LBN_KILLFOCUS);
-        case WindowType::PushButton:
-        case WindowType::OwnerDrawButton:
-        case WindowType::CheckBox:
-        case WindowType::RadioButton:
-            // Many procedures take every command of a button for a click.
-            if (window->style & BS_NOTIFY) Notify(handle, gained ? BN_SETFOCUS : BN_KILLFOCUS);
-            return;
-        default:
+        default:  // many procedures take every command of a button for a click
             return;
     }
-}
-
-void OnLeave(HWND handle) {
-    if (gCapture) {
-        POINT point = CursorPoint();
-        ScreenToClient(gCapture, &point);
-        Deliver(gCapture, WM_MOUSEMOVE, 0, MakePointParam(point));
-    }
-    Deliver(handle, WM_MOUSELEAVE);
 }
 
 bool OnWheel(HWND handle, QObject* receiver, QWheelEvent* event) {
@@ -243,10 +217,8 @@ void OnTopLevelEvent(HWND handle, QEvent* event) {
 // Text and background colours that the parent wants for a native control.
 void AskForColors(HWND handle) {
     Window* window = Find(handle);
-    unsigned message = WM_CTLCOLORSTATIC;
-    if (window->type == WindowType::Edit) message = WM_CTLCOLOREDIT;
-    if (window->type == WindowType::ListBox) message = WM_CTLCOLORLISTBOX;
-    const DCColors colors = AskColors(handle, message);
+    if (window->type == WindowType::Edit || window->type == WindowType::ListBox) return;
+    const DCColors colors = AskColors(handle);
     window = Find(handle);
     if (!window) return;
     QWidget* const widget = window->widget;
@@ -429,7 +401,7 @@ bool FilterWidgetEvent(QObject* receiver, QEvent* event) {
             OnFocus(handle, receiver, static_cast<QFocusEvent*>(event));
             return true;
         case QEvent::Leave:
-            if (isWhole) OnLeave(handle);
+            if (isWhole) Deliver(handle, WM_MOUSELEAVE);
             return false;
         case QEvent::ToolTip:
             return ShowTooltipFor(handle, static_cast<QHelpEvent*>(event));
@@ -545,15 +517,6 @@ bool RunHooks(int type, int code, const MSG& message) {
     }
     return false;
 }
-
-HWND SetCapture(HWND window) {
-    const HWND old = gCapture;
-    if (old && old != window) Deliver(old, WM_CAPTURECHANGED, 0, window.Param());
-    gCapture = window;
-    return old;
-}
-
-HWND GetCapture() { return Find(gCapture) ? gCapture : HWND(); }
 
 HCURSOR SetCursor(HCURSOR cursor) {
     gCursorSet = true;

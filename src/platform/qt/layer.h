@@ -45,7 +45,6 @@ struct DialogState {
     int templateId = 0;
     DLGPROC procedure = nullptr;
     intptr_t user = 0;
-    intptr_t messageResult = 0;
     int defaultButton = 0;
     bool ended = false;
     intptr_t result = 0;
@@ -69,7 +68,6 @@ struct Window {
     WNDPROC procedure = nullptr;
     ControlProc control = nullptr;
     std::shared_ptr<void> controlData;
-    intptr_t userData = 0;
     std::map<std::string, intptr_t, std::less<>> props;
     std::unique_ptr<DialogState> dialog;
     std::unique_ptr<Surface> surface;
@@ -152,8 +150,8 @@ class Delivery {
 intptr_t Deliver(HWND window, unsigned message, uintptr_t wParam = 0, intptr_t lParam = 0);
 // WM_COMMAND from a control to its parent.
 void Notify(HWND control, int code);
-// WM_NOTIFY; `header` begins a record of the notification.
-intptr_t NotifyRecord(HWND control, NMHDR& header, int code);
+// The same as WM_NOTIFY.
+void NotifyRecord(HWND control, int code);
 
 bool IsPolling();
 void SyncDisplay();  // sends what Qt still holds back, and lets windows paint
@@ -232,8 +230,8 @@ void CloseDC(HDC dc);
 struct DCColors {
     std::optional<QColor> text, background;
 };
-// What the parent wants for a control (WM_CTLCOLOR...).
-DCColors AskColors(HWND control, unsigned message);
+// What the parent wants for a control (WM_CTLCOLORSTATIC).
+DCColors AskColors(HWND control);
 int LiveDrawingObjects();
 
 // --- Controls -------------------------------------------------------------------------------

@@ -47,7 +47,6 @@ class OwnerDelegate : public QStyledItemDelegate {
         if (m_height > 0) size.setHeight(qCeil(double(m_height) / GetWindowScale(m_control)));
         return size;
     }
-    void SetHeight(int height) { m_height = height; }
 
  private:
     HWND m_control;
@@ -72,7 +71,6 @@ class Combo : public QComboBox {
     using QComboBox::QComboBox;
     HWND handle;
     bool isOwnerDrawn = false;
-    bool isSorted = false;
 
     // What the mouse only passes over must not change.
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
@@ -118,37 +116,12 @@ class List : public QListWidget {
     using QListWidget::QListWidget;
     using QListWidget::viewportEvent;
     QSize sizeHint() const override { return AskedSize(*this, QListWidget::sizeHint()); }
-    bool isSorted = false;
 };
-
-// The first position whose text sorts after this one.
-template <class TextAt>
-int SortedPosition(const QString& text, int count, TextAt textAt) {
-    int position = 0;
-    while (position < count && QString::localeAwareCompare(textAt(position), text) <= 0) ++position;
-    return position;
-}
-
-// Searches behind `after` and then from the start.
-template <class TextAt>
-int FindText(intptr_t lParam, int after, int count, bool exact, TextAt textAt) {
-    const QString text = QString::fromUtf8(TextParam(lParam));
-    for (int i = 1; i <= count; ++i) {
-        const int position = (after + i) % count;
-        const QString entry = textAt(position);
-        if (exact ? entry.compare(text, Qt::CaseInsensitive) == 0
-                  : entry.startsWith(text, Qt::CaseInsensitive)) {
-            return position;
-        }
-    }
-    return CB_ERR;
-}
 
 intptr_t ComboProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     auto* combo = static_cast<Combo*>(window.widget);
     const int position = static_cast<int>(wParam);
     const bool exists = position >= 0 && position < combo->count();
-    const auto textAt = [combo](int at) { return combo->itemText(at); };
     const auto insert = [&](int at) -> intptr_t {
         // Qt would choose the first entry by itself.
         const int chosen = combo->currentIndex();
@@ -161,9 +134,7 @@ intptr_t ComboProc(Window& window, unsigned message, uintptr_t wParam, intptr_t 
             if (combo->isEditable()) combo->setEditText(QString::fromUtf8(TextParam(lParam)));
             return combo->isEditable();
         case CB_ADDSTRING:
-            return insert(combo->isSorted ? SortedPosition(QString::fromUtf8(TextParam(lParam)),
-                                                           combo->count(), textAt)
-                                          : combo->count());
+            return insert(combo->count());
         case CB_INSERTSTRING:
             return position > combo->count() ? CB_ERR
                                              : insert(position < 0 ? combo->count() : position);
@@ -188,41 +159,17 @@ intptr_t ComboProc(Window& window, unsigned message, uintptr_t wParam, intptr_t 
             if (!exists) return CB_ERR;
             *reinterpret_cast<std::string*>(lParam) = FromQt(combo->itemText(position));
             return combo->itemText(position).size();
-        case CB_GETLBTEXTLEN:
-            return exists ? static_cast<intptr_t>(FromQt(combo->itemText(position)).size())
-                          : CB_ERR;
-        case CB_FINDSTRING:
-        case CB_FINDSTRINGEXACT:
-            return FindText(lParam, position, combo->count(), message == CB_FINDSTRINGEXACT,
-                            textAt);
         case CB_GETITEMDATA:
             return exists ? combo->itemData(position).toLongLong() : CB_ERR;
         case CB_SETITEMDATA:
             if (!exists) return CB_ERR;
             combo->setItemData(position, qlonglong(lParam));
             return 0;
-        case CB_SHOWDROPDOWN:
-            wParam ? combo->showPopup() : combo->hidePopup();
-            return 1;
         case CB_GETDROPPEDSTATE:
             return combo->view()->isVisible();
-        case CB_SETITEMHEIGHT:
-            if (auto* owner = dynamic_cast<OwnerDelegate*>(combo->itemDelegate());
-                owner && position >= 0) {
-                owner->SetHeight(static_cast<int>(lParam));
-            }
-            return 0;
-        case CB_GETITEMHEIGHT: {
-            const int scale = ScaleOf(combo);
-            if (position < 0) return combo->sizeHint().height() * scale;
-            return combo->count() ? combo->view()->sizeHintForRow(0) * scale
-                                  : combo->fontMetrics().height() * scale;
-        }
         case CB_SETDROPPEDWIDTH:
             combo->view()->setMinimumWidth(position / ScaleOf(combo));
             return position;
-        case CB_GETDROPPEDWIDTH:
-            return std::max(combo->width(), combo->view()->minimumWidth()) * ScaleOf(combo);
         case CB_LIMITTEXT:
             if (combo->lineEdit()) combo->lineEdit()->setMaxLength(wParam ? position : 32767);
             return 1;
@@ -238,18 +185,10 @@ intptr_t ListProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
     const int position = static_cast<int>(wParam);
     const bool exists = position >= 0 && position < list->count();
     const auto textAt = [list](int at) { return list->item(at)->text(); };
-    const auto insert = [&](int at) -> intptr_t {
-        list->insertItem(at, QString::fromUtf8(TextParam(lParam)));
-        return at;
-    };
     switch (message) {
         case LB_ADDSTRING:
-            return insert(list->isSorted ? SortedPosition(QString::fromUtf8(TextParam(lParam)),
-                                                          list->count(), textAt)
-                                         : list->count());
-        case LB_INSERTSTRING:
-            return position > list->count() ? LB_ERR
-                                            : insert(position < 0 ? list->count() : position);
+            list->addItem(QString::fromUtf8(TextParam(lParam)));
+            return list->count() - 1;
         case LB_DELETESTRING:
             if (!exists) return LB_ERR;
             delete list->takeItem(position);
@@ -272,16 +211,10 @@ intptr_t ListProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
             return exists ? position : LB_ERR;
         case LB_GETSEL:
             return exists ? list->item(position)->isSelected() : LB_ERR;
-        case LB_GETCURSEL: {
-            const QListWidgetItem* item = list->currentItem();
-            return item && item->isSelected() ? list->currentRow() : LB_ERR;
-        }
         case LB_GETTEXT:
             if (!exists) return LB_ERR;
             *reinterpret_cast<std::string*>(lParam) = FromQt(textAt(position));
             return textAt(position).size();
-        case LB_GETTEXTLEN:
-            return exists ? static_cast<intptr_t>(FromQt(textAt(position)).size()) : LB_ERR;
         case LB_GETCOUNT:
             return list->count();
         case LB_GETTOPINDEX:
@@ -289,9 +222,6 @@ intptr_t ListProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
         case LB_SETTOPINDEX:
             if (exists) list->scrollToItem(list->item(position), QAbstractItemView::PositionAtTop);
             return exists ? 0 : LB_ERR;
-        case LB_FINDSTRING:
-        case LB_FINDSTRINGEXACT:
-            return FindText(lParam, position, list->count(), message == LB_FINDSTRINGEXACT, textAt);
         case LB_GETSELCOUNT:
             return list->selectedItems().size();
         case LB_GETSELITEMS: {
@@ -310,20 +240,10 @@ intptr_t ListProc(Window& window, unsigned message, uintptr_t wParam, intptr_t l
                 {list->viewport()->mapToParent(rect.topLeft()) * scale, rect.size() * scale});
             return 0;
         }
-        case LB_GETITEMDATA:
-            return exists ? list->item(position)->data(Qt::UserRole).toLongLong() : LB_ERR;
         case LB_SETITEMDATA:
             if (!exists) return LB_ERR;
             list->item(position)->setData(Qt::UserRole, qlonglong(lParam));
             return 0;
-        case LB_SETITEMHEIGHT:
-            if (auto* owner = dynamic_cast<OwnerDelegate*>(list->itemDelegate())) {
-                owner->SetHeight(static_cast<int>(lParam));
-            }
-            return 0;
-        case LB_GETITEMHEIGHT:
-            return (list->count() ? list->sizeHintForRow(0) : list->fontMetrics().height()) *
-                   ScaleOf(list);
         default:
             return 0;
     }
@@ -355,7 +275,6 @@ QWidget* MakeComboBox(Window& record, QWidget* parent) {
     record.control = ComboProc;
     auto* combo = new Combo(parent);
     combo->isOwnerDrawn = record.style & CBS_OWNERDRAWFIXED;
-    combo->isSorted = record.style & CBS_SORT;
     if ((record.style & 3) == CBS_DROPDOWN) {
         combo->setEditable(true);
         combo->setInsertPolicy(QComboBox::NoInsert);
@@ -383,7 +302,6 @@ void ConnectComboBox(Window& window) {
 QWidget* MakeListBox(Window& record, QWidget* parent) {
     record.control = ListProc;
     auto* list = new List(parent);
-    list->isSorted = record.style & LBS_SORT;
     list->setUniformItemSizes(true);
     if (record.style & LBS_MULTIPLESEL) {
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);

@@ -52,9 +52,7 @@ int ChangeFlags(HMENU menu, int item, unsigned flags, unsigned mask) {
     return static_cast<int>(old & mask);
 }
 
-void Fill(QMenu& target, HMENU handle, HWND owner) {
-    Deliver(owner, WM_INITMENUPOPUP, static_cast<uintptr_t>(handle.Param()));
-    target.clear();
+void Fill(QMenu& target, HMENU handle) {
     const Menu* const menu = Menus().Find(handle);
     if (!menu) return;
     for (const MenuItem& item : menu->items) {
@@ -65,10 +63,7 @@ void Fill(QMenu& target, HMENU handle, HWND owner) {
         QAction* action = nullptr;
         if (item.submenu) {
             QMenu* const submenu = target.addMenu(ToQt(item.text));
-            QObject::connect(submenu, &QMenu::aboutToShow,
-                             [submenu, item, owner] { Fill(*submenu, item.submenu, owner); });
-            // Qt opens no menu without entries; this one gets its own when it is shown.
-            submenu->addAction(QString());
+            Fill(*submenu, item.submenu);
             action = submenu->menuAction();
         } else {
             action = target.addAction(ToQt(item.text));
@@ -78,7 +73,7 @@ void Fill(QMenu& target, HMENU handle, HWND owner) {
             action->setCheckable(true);
             action->setChecked(true);
         }
-        action->setEnabled(!(item.flags & (MF_GRAYED | MF_DISABLED)));
+        action->setEnabled(!(item.flags & MF_GRAYED));
         if (item.bitmap) {
             action->setIcon(QIcon(PixmapOf(item.bitmap, ScaleOf(&target))));
             action->setIconVisibleInMenu(true);
@@ -108,7 +103,7 @@ bool AppendMenu(HMENU handle, unsigned flags, int command, std::string_view text
 bool AppendMenu(HMENU handle, HMENU submenu, std::string_view text, unsigned flags) {
     Menu* const menu = Menus().Find(handle);
     if (!menu || !Menus().Find(submenu)) return false;
-    menu->items.push_back({flags | MF_POPUP, 0, std::string(text), submenu, nullptr});
+    menu->items.push_back({flags, 0, std::string(text), submenu, nullptr});
     return true;
 }
 
@@ -140,21 +135,15 @@ int TrackPopupMenu(HMENU handle, unsigned flags, int screenX, int screenY, HWND 
     int command = 0;
     TestState& test = Test();
     if (test.active) {
-        Deliver(owner, WM_INITMENUPOPUP, static_cast<uintptr_t>(handle.Param()));
         if (!test.menus.empty()) {
             const MenuItem* item = FindItem(handle, test.menus.front(), MF_BYCOMMAND);
             test.menus.erase(test.menus.begin());
-            if (item && !(item->flags & (MF_GRAYED | MF_DISABLED))) command = item->command;
+            if (item && !(item->flags & MF_GRAYED)) command = item->command;
         }
     } else {
         QMenu menu(WidgetOf(GetTopWindow(owner)));
-        Fill(menu, handle, owner);
-        QObject::connect(&menu, &QMenu::hovered, [&](const QAction* action) {
-            Deliver(owner, WM_MENUSELECT, MAKELONG(action->data().toInt(), 0), handle.Param());
-        });
+        Fill(menu, handle);
         QPoint place = FromDevice({screenX, screenY});
-        if (flags & TPM_RIGHTALIGN) place.rx() -= menu.sizeHint().width();
-        if (flags & TPM_CENTERALIGN) place.rx() -= menu.sizeHint().width() / 2;
         if (flags & TPM_BOTTOMALIGN) place.ry() -= menu.sizeHint().height();
         const QAction* chosen = menu.exec(place);
         if (chosen) command = chosen->data().toInt();

@@ -102,13 +102,6 @@ intptr_t DefWindowProc(HWND handle, unsigned message, uintptr_t wParam, intptr_t
         case WM_PAINT:
             PaintByDefault(handle);
             return 0;
-        case WM_ERASEBKGND: {
-            RECT client;
-            GetClientRect(handle, &client);
-            FillRect(HDC::FromParam(static_cast<intptr_t>(wParam)), client,
-                     GetSysColorBrush(COLOR_BTNFACE));
-            return 1;
-        }
         case WM_SETTEXT:
             SetLabel(*window, lParam ? reinterpret_cast<const char*>(lParam) : "");
             return 1;
@@ -116,9 +109,6 @@ intptr_t DefWindowProc(HWND handle, unsigned message, uintptr_t wParam, intptr_t
             return SetFont(*window, HFONT::FromParam(static_cast<intptr_t>(wParam)));
         case WM_GETFONT:
             return FontOfWindow(*window).Param();
-        case WM_SETREDRAW:
-            window->widget->setUpdatesEnabled(wParam != 0);
-            return 0;
         case WM_CLOSE:
             if (!window->dialog) DestroyWindow(handle);
             return 0;
@@ -136,16 +126,10 @@ intptr_t GetWindowLongPtr(HWND handle, int slot) {
     switch (slot) {
         case GWL_WNDPROC:
             return reinterpret_cast<intptr_t>(window->procedure);
-        case GWL_ID:
-            return window->id;
         case GWL_STYLE:
             return static_cast<intptr_t>((window->style & ~(WS_VISIBLE | WS_DISABLED)) |
                                          (window->widget->isHidden() ? 0 : WS_VISIBLE) |
                                          (IsWindowEnabled(handle) ? 0 : WS_DISABLED));
-        case GWL_USERDATA:
-            return window->userData;
-        case DWL_MSGRESULT:
-            return window->dialog ? window->dialog->messageResult : 0;
         case DWL_DLGPROC:
             return window->dialog ? reinterpret_cast<intptr_t>(window->dialog->procedure) : 0;
         case DWL_USER:
@@ -163,17 +147,8 @@ intptr_t SetWindowLongPtr(HWND handle, int slot, intptr_t value) {
         case GWL_WNDPROC:
             window->procedure = reinterpret_cast<WNDPROC>(value);
             break;
-        case GWL_ID:
-            window->id = static_cast<int>(value);
-            break;
         case GWL_STYLE:
             window->style = static_cast<unsigned>(value);
-            break;
-        case GWL_USERDATA:
-            window->userData = value;
-            break;
-        case DWL_MSGRESULT:
-            if (window->dialog) window->dialog->messageResult = value;
             break;
         case DWL_DLGPROC:
             if (window->dialog) window->dialog->procedure = reinterpret_cast<DLGPROC>(value);
@@ -239,14 +214,12 @@ void Notify(HWND control, int code) {
     Deliver(window->parent, WM_COMMAND, MAKELONG(window->id, code), control.Param());
 }
 
-intptr_t NotifyRecord(HWND control, NMHDR& header, int code) {
+void NotifyRecord(HWND control, int code) {
     const Window* window = Find(control);
-    if (!window) return 0;
-    header.hwndFrom = control;
-    header.idFrom = window->id;
-    header.code = code;
-    return Deliver(window->parent, WM_NOTIFY, static_cast<uintptr_t>(window->id),
-                   reinterpret_cast<intptr_t>(&header));
+    if (!window) return;
+    const NMHDR header{.hwndFrom = control, .idFrom = window->id, .code = code};
+    Deliver(window->parent, WM_NOTIFY, static_cast<uintptr_t>(window->id),
+            reinterpret_cast<intptr_t>(&header));
 }
 
 }  // namespace qm

@@ -105,16 +105,12 @@ void ReportPlace(HWND handle) {
                        place.width(), place.height(), SWP_NOZORDER};
     if (place.size() == old.size()) position.flags |= SWP_NOSIZE;
     if (place.topLeft() == old.topLeft()) position.flags |= SWP_NOMOVE;
-    const auto pair = [](int x, int y) { return static_cast<intptr_t>(MAKELONG(x, y)); };
     Deliver(handle, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<intptr_t>(&position));
-    if (place.topLeft() != old.topLeft()) {
-        Deliver(handle, WM_MOVE, 0, pair(place.left(), place.top()));
-    }
     if (place.size() != old.size()) {
         const uintptr_t kind = IsIconic(handle)   ? SIZE_MINIMIZED
                                : IsZoomed(handle) ? SIZE_MAXIMIZED
                                                   : SIZE_RESTORED;
-        Deliver(handle, WM_SIZE, kind, pair(place.width(), place.height()));
+        Deliver(handle, WM_SIZE, kind, MAKELONG(place.width(), place.height()));
     }
 }
 
@@ -174,19 +170,8 @@ bool SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int he
     }
     QWidget* const widget = window->widget;
     if (!(flags & SWP_NOZORDER)) {
-        if (insertAfter == HWND_BOTTOM) {
-            widget->lower();
-        } else if (insertAfter == HWND_TOPMOST || insertAfter == HWND_NOTOPMOST) {
-            const bool topmost = insertAfter == HWND_TOPMOST;
-            if (window->topLevel &&
-                widget->windowFlags().testFlag(Qt::WindowStaysOnTopHint) != topmost) {
-                // Changing flags hides the window.
-                const bool wasVisible = widget->isVisible();
-                widget->setWindowFlag(Qt::WindowStaysOnTopHint, topmost);
-                if (wasVisible) widget->show();
-            }
-        } else if (QWidget* other = WidgetOf(insertAfter);
-                   other && other->parentWidget() == widget->parentWidget() && !window->topLevel) {
+        if (QWidget* other = WidgetOf(insertAfter);
+            other && other->parentWidget() == widget->parentWidget() && !window->topLevel) {
             widget->stackUnder(other);
         } else {
             widget->raise();
@@ -194,7 +179,6 @@ bool SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int he
     }
     if (flags & SWP_SHOWWINDOW)
         ShowWindow(handle, flags & SWP_NOACTIVATE ? SW_SHOWNOACTIVATE : SW_SHOW);
-    if (flags & SWP_HIDEWINDOW) ShowWindow(handle, SW_HIDE);
     return true;
 }
 
@@ -266,30 +250,6 @@ double UnitSize() {
 int UnitsToPixels(HWND window, int units) {
     const int scale = GetWindowScale(window);  // connects to the display
     return qRound(units * UnitSize() * scale);
-}
-
-int GetSystemMetrics(int metric) {
-    if (!StartWindows()) return 0;
-    const int scale = GetWindowScale(nullptr);
-    const QStyle* style = QApplication::style();
-    switch (metric) {
-        case SM_CXSCREEN:
-            return DesktopRect().width();
-        case SM_CYSCREEN:
-            return DesktopRect().height();
-        case SM_CXVSCROLL:
-        case SM_CYHSCROLL:
-            return style->pixelMetric(QStyle::PM_ScrollBarExtent) * scale;
-        case SM_CXDRAG:
-        case SM_CYDRAG:
-            return QApplication::startDragDistance() * scale;
-        case SM_CXICON:
-            return style->pixelMetric(QStyle::PM_LargeIconSize) * scale;
-        case SM_CXSMICON:
-            return style->pixelMetric(QStyle::PM_SmallIconSize) * scale;
-        default:
-            return 0;
-    }
 }
 
 }  // namespace qm

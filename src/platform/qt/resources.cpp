@@ -98,22 +98,12 @@ std::optional<Qt::CursorShape> ShapeOf(int id) {
             return Qt::WaitCursor;
         case IDC_CROSS:
             return Qt::CrossCursor;
-        case IDC_SIZENWSE:
-            return Qt::SizeFDiagCursor;
-        case IDC_SIZENESW:
-            return Qt::SizeBDiagCursor;
         case IDC_SIZEWE:
             return Qt::SizeHorCursor;
         case IDC_SIZENS:
             return Qt::SizeVerCursor;
         case IDC_SIZEALL:
             return Qt::SizeAllCursor;
-        case IDC_NO:
-            return Qt::ForbiddenCursor;
-        case IDC_HAND:
-            return Qt::PointingHandCursor;
-        case IDC_APPSTARTING:
-            return Qt::BusyCursor;
         default:
             return std::nullopt;
     }

@@ -113,8 +113,6 @@ intptr_t RichEditProc(Window& window, unsigned message, uintptr_t wParam, intptr
         case WM_SETTEXT:
             edit->Document().setPlainText(QString::fromUtf8(reinterpret_cast<const char*>(lParam)));
             return 1;
-        case EM_GETSEL:
-            return static_cast<intptr_t>(MAKELONG(cursor.selectionStart(), cursor.selectionEnd()));
         case EM_SETSEL: {
             const int last = edit->Document().characterCount() - 1;
             cursor.setPosition(std::clamp(static_cast<int>(wParam), 0, last));
@@ -124,9 +122,6 @@ intptr_t RichEditProc(Window& window, unsigned message, uintptr_t wParam, intptr
             Notify(window.handle, EN_SELCHANGE);
             return 0;
         }
-        case EM_SETREADONLY:
-            edit->SetReadOnly(wParam != 0);
-            return 1;
         default:
             return 0;
     }

@@ -6,10 +6,6 @@
 namespace qm {
 namespace {
 
-// Smallest and largest value in one parameter, as signed 16-bit numbers.
-int Low(intptr_t param) { return static_cast<int16_t>(param & 0xFFFF); }
-int High(intptr_t param) { return static_cast<int16_t>(param >> 16 & 0xFFFF); }
-
 void SendScroll(HWND handle, int code, int position) {
     const Window* window = Find(handle);
     if (!window) return;
@@ -38,7 +34,7 @@ int CodeOf(int action) {
     }
 }
 
-intptr_t TrackProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
+intptr_t TrackProc(Window& window, unsigned message, uintptr_t, intptr_t lParam) {
     auto* slider = static_cast<QSlider*>(window.widget);
     switch (message) {
         case TBM_GETPOS:
@@ -53,11 +49,6 @@ intptr_t TrackProc(Window& window, unsigned message, uintptr_t wParam, intptr_t 
             slider->setValue(static_cast<int>(lParam));
             return 0;
         }
-        case TBM_SETRANGE: {
-            const QSignalBlocker quiet(slider);
-            slider->setRange(Low(lParam), High(lParam));
-            return 0;
-        }
         case TBM_SETRANGEMIN:
         case TBM_SETRANGEMAX: {
             const QSignalBlocker quiet(slider);
@@ -65,15 +56,6 @@ intptr_t TrackProc(Window& window, unsigned message, uintptr_t wParam, intptr_t 
             message == TBM_SETRANGEMIN ? slider->setMinimum(value) : slider->setMaximum(value);
             return 0;
         }
-        case TBM_SETTICFREQ:
-            slider->setTickInterval(static_cast<int>(wParam));
-            return 0;
-        case TBM_SETPAGESIZE:
-            slider->setPageStep(static_cast<int>(lParam));
-            return 0;
-        case TBM_SETLINESIZE:
-            slider->setSingleStep(static_cast<int>(lParam));
-            return 0;
         default:
             return 0;
     }
@@ -81,26 +63,13 @@ intptr_t TrackProc(Window& window, unsigned message, uintptr_t wParam, intptr_t 
 
 intptr_t ProgressProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     auto* bar = static_cast<QProgressBar*>(window.widget);
-    int& step = *std::static_pointer_cast<int>(window.controlData);
     const int old = bar->value();
     switch (message) {
-        case PBM_SETRANGE:
-            bar->setRange(static_cast<int>(lParam & 0xFFFF),
-                          static_cast<int>(lParam >> 16 & 0xFFFF));
-            return 0;
         case PBM_SETRANGE32:
             bar->setRange(static_cast<int>(wParam), static_cast<int>(lParam));
             return 0;
         case PBM_SETPOS:
             bar->setValue(static_cast<int>(wParam));
-            return old;
-        case PBM_DELTAPOS:
-            bar->setValue(old + static_cast<int>(wParam));
-            return old;
-        case PBM_SETSTEP:
-            return std::exchange(step, static_cast<int>(wParam));
-        case PBM_STEPIT:
-            bar->setValue(old + step);
             return old;
         case PBM_GETPOS:
             return old;
@@ -136,26 +105,23 @@ void Step(HWND handle, int delta) {
     const std::shared_ptr<Window> window = Windows().Share(handle);
     if (!window) return;
     UpDownState& state = StateOf(*window);
-    NMUPDOWN notice{.hdr = {}, .iPos = PositionOf(state), .iDelta = delta};
-    if (NotifyRecord(handle, notice.hdr, UDN_DELTAPOS) || !Find(handle)) return;
-    SetPosition(state, notice.iPos + notice.iDelta);
+    const int position = PositionOf(state) + delta;
+    NotifyRecord(handle, UDN_DELTAPOS);
+    if (!Find(handle)) return;
+    SetPosition(state, position);
     Deliver(window->parent, WM_VSCROLL, MAKELONG(SB_THUMBPOSITION, state.position), handle.Param());
 }
 
 intptr_t UpDownProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     UpDownState& state = StateOf(window);
     switch (message) {
-        case UDM_SETRANGE:
-        case UDM_SETRANGE32: {
-            const int first = message == UDM_SETRANGE ? High(lParam) : static_cast<int>(wParam);
-            const int second = message == UDM_SETRANGE ? Low(lParam) : static_cast<int>(lParam);
-            state.smallest = std::min(first, second);
-            state.largest = std::max(first, second);
+        case UDM_SETRANGE32:
+            state.smallest = static_cast<int>(wParam);
+            state.largest = std::max(state.smallest, static_cast<int>(lParam));
             return 0;
-        }
         case UDM_SETPOS: {
             const int old = state.position;
-            SetPosition(state, Low(lParam));
+            SetPosition(state, static_cast<int>(lParam));
             return old;
         }
         case UDM_GETPOS:
@@ -209,7 +175,6 @@ QWidget* MakeTrackBar(Window& record, QWidget* parent) {
     slider->setInvertedAppearance(record.style & TBS_VERT);
     slider->setInvertedControls(record.style & TBS_VERT);
     slider->setRange(0, 100);
-    if (record.style & TBS_AUTOTICKS) slider->setTickPosition(QSlider::TicksBelow);
     return slider;
 }
 
@@ -286,7 +251,6 @@ bool GetScrollInfo(HWND handle, SCROLLINFO* info) {
 
 QWidget* MakeProgressBar(Window& record, QWidget* parent) {
     record.control = ProgressProc;
-    record.controlData = std::make_shared<int>(10);
     auto* bar = new QProgressBar(parent);
     bar->setTextVisible(false);
     bar->setRange(0, 100);

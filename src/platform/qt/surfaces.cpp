@@ -219,8 +219,9 @@ HDC BeginPaint(HWND handle, PAINTSTRUCT* paint) {
     paint->rcPaint = ToRect(invalid.boundingRect());
     paint->hdc = OpenPaintDC(handle, invalid);
     if (erase && IsDrawn(*window)) {
-        paint->fErase =
-            !SendMessage(handle, WM_ERASEBKGND, static_cast<uintptr_t>(paint->hdc.Param()));
+        RECT client;
+        GetClientRect(handle, &client);
+        FillRect(paint->hdc, client, GetSysColorBrush(COLOR_BTNFACE));
     }
     return paint->hdc;
 }

@@ -290,10 +290,11 @@ unsigned DragWithPicture(HWND source, const TransferData& data, unsigned allowed
 }
 
 bool DragDetect(HWND, POINT screenPoint) {
+    const int distance = QApplication::startDragDistance() * GetWindowScale(nullptr);
     while (IsKeyDown(VK_LBUTTON)) {
         const POINT now = GetCursorPos();
-        if (std::abs(now.x - screenPoint.x) >= GetSystemMetrics(SM_CXDRAG) ||
-            std::abs(now.y - screenPoint.y) >= GetSystemMetrics(SM_CYDRAG)) {
+        if (std::abs(now.x - screenPoint.x) >= distance ||
+            std::abs(now.y - screenPoint.y) >= distance) {
             return true;
         }
     }

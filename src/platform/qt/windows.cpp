@@ -116,7 +116,6 @@ void Forget(HWND handle) {
     ForgetTools(handle);
     ForgetDropTarget(handle);
     ForgetDesktopChange(handle);
-    if (GetCapture() == handle) SetCapture(nullptr);
     if (window->ownsFont) DeleteObject(window->font);
     if (window->dialog) window->dialog->ended = true;  // ends the loop that runs it
     for (const QObject* part : window->parts) ByWidget().erase(part);
@@ -177,7 +176,6 @@ HWND CreateWindow(const NewWindow& spec) {
     if (!isChild) {
         Qt::WindowFlags flags = parent ? Qt::Dialog : Qt::Window;
         if (spec.style & WS_POPUP) flags = Qt::Tool | Qt::FramelessWindowHint;
-        if (spec.style & WS_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
         widget->setWindowFlags(flags);
     }
     const HWND handle = Adopt(widget, std::move(record));
@@ -190,8 +188,6 @@ HWND CreateWindow(const NewWindow& spec) {
     }
     if (IsDrawn(*Find(handle))) InvalidateRect(handle, nullptr, true);
     if (spec.style & WS_DISABLED) EnableWindow(handle, false);
-    SendMessage(handle, WM_CREATE, 0, spec.param);
-    if (!Find(handle)) return nullptr;
     if (spec.style & WS_VISIBLE) {
         ShowWindow(handle, SW_SHOW);
     } else {
@@ -354,7 +350,6 @@ bool EnableWindow(HWND handle, bool enable) {
     } else {
         window->widget->setEnabled(enable);
     }
-    SendMessage(handle, WM_ENABLE, enable);
     return wasDisabled;
 }
 

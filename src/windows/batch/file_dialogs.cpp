@@ -1,7 +1,5 @@
 #include "windows/batch/file_dialogs.h"
 
-#include <cmath>
-
 #include "engine/base/text/number_text.h"
 #include "engine/formats/file_thumbnail.h"
 #include "platform/base/files.h"

@@ -1,7 +1,6 @@
 #include "windows/batch/move_and_rename_dialog.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 
 #include "dialogs/move_and_rename.h"

@@ -2,8 +2,6 @@
 // the mouse at its corners or as a whole.
 #pragma once
 
-#include <functional>
-
 #include "engine/calibration/it8_target.h"
 #include "platform/window.h"
 #include "windows/kit/dialogs/tool_dialog.h"

@@ -4,7 +4,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 
 #include "windows/kit/dialogs/input.h"
 #include "windows/kit/panes/folder_tree_pane.h"

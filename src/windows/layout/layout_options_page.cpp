@@ -1,7 +1,5 @@
 #include "windows/layout/layout_options_page.h"
 
-#include <algorithm>
-
 #include "dialogs/layout_options_page.h"
 #include "engine/color/icc_profile.h"
 #include "engine/source/session_view.h"

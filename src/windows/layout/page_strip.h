@@ -2,8 +2,6 @@
 // pages than fit.
 #pragma once
 
-#include <optional>
-
 #include "windows/kit/panes/pane_control.h"
 #include "windows/layout/open_layout.h"
 

@@ -69,7 +69,7 @@ PageScale PageView::GetScale() const {
 
 double PageView::GetZoomFactor() const {
     const DrawingContext dc(Item());
-    return GetScale().pixelsPerMm * kMmPerInch / GetDeviceCaps(dc, LOGPIXELSX);
+    return GetScale().pixelsPerMm * kMmPerInch / GetPixelsPerInch(dc);
 }
 
 SIZE PageView::SizeInRoom(SIZE room) const {
@@ -93,7 +93,7 @@ void PageView::ZoomFullPage() {
 void PageView::ZoomTo(double factor) {
     const DoublePoint middle = GetRectCenter(VisiblePart());
     const DrawingContext dc(Item());
-    m_zoom = std::max(kSmallestZoom, factor * GetDeviceCaps(dc, LOGPIXELSX) / kMmPerInch);
+    m_zoom = std::max(kSmallestZoom, factor * GetPixelsPerInch(dc) / kMmPerInch);
     m_events.viewChanged();  // gives the item its new size
     const RECT content = GetContentRect();
     Axis(kHorizontal).position =

@@ -1,7 +1,5 @@
 #include "windows/layout/templates_page.h"
 
-#include <algorithm>
-
 #include "dialogs/layout_templates_page.h"
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"

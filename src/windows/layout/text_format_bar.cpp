@@ -1,7 +1,6 @@
 #include "windows/layout/text_format_bar.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "dialogs/text_format.h"
 #include "engine/base/geometry/rects.h"

@@ -245,7 +245,7 @@ void AlbumGrid::DrawBorder(HDC dc) {
     status.left = StatusButton().left;
     if (m_status.buttonPicture) {
         RECT button = StatusButton();
-        DrawControlPart(dc, button, ControlPart::PushButton, 0);
+        DrawPushButton(dc, button);
         DrawPaneBitmap(dc, button, m_status.buttonPicture);
         status.left = button.right + UnitsToPixels(Item(), kGap);
     }

@@ -1,5 +1,4 @@
 // The menus of the light table.
-#include <algorithm>
 
 #include "dialogs/light_table.h"
 #include "engine/base/files/file_names.h"

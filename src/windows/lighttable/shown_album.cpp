@@ -1,7 +1,6 @@
 #include "windows/lighttable/shown_album.h"
 
 #include <chrono>
-#include <iterator>
 #include <utility>
 
 #include "engine/base/files/file_names.h"

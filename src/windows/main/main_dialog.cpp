@@ -1,7 +1,5 @@
 #include "windows/main/main_dialog.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <memory>
 #include <utility>
 #include <vector>

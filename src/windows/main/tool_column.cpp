@@ -1,7 +1,6 @@
 #include "windows/main/tool_column.h"
 
 #include <algorithm>
-#include <span>
 #include <string>
 #include <utility>
 #include <vector>

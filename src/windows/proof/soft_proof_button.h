@@ -1,5 +1,6 @@
-// The switch of the soft proof in a window: a picture that says whether it is on, and a command
-// that opens its settings. The control palette and the page layout each have one.
+// The switch of the soft proof ("Prooftorch" is its trade name) in a window: a picture that says
+// whether it is on, and a command that opens its settings. The control palette and the page layout
+// each have one.
 #pragma once
 
 #include "platform/window.h"

@@ -1,6 +1,5 @@
 #include "windows/raw/setting_rows.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "dialogs/picture_advanced_page.h"

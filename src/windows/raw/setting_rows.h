@@ -2,7 +2,6 @@
 // are developed with them; of ordinary ones they bend the tones of the current frame.
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "windows/kit/controls/number_fields.h"

@@ -6,7 +6,6 @@
 #include <optional>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "dialogs/grey_conversion.h"
 #include "engine/base/alerts.h"

@@ -1,7 +1,6 @@
 #include "windows/tone/color_balance_dialog.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 

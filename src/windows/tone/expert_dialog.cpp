@@ -87,8 +87,9 @@ class ExpertDialog : public ChannelTableTool {
         SetFields(std::move(fields));
         m_places = CollectControls();
         constexpr int kRoomForCurves = 600;  // units of the screen
-        if (GetSystemMetrics(SM_CYSCREEN) < UnitsToPixels(m_window, kRoomForCurves))
-            ShowCurves(false);
+        RECT screen;
+        GetWindowRect(GetDesktopWindow(), &screen);
+        if (screen.bottom - screen.top < UnitsToPixels(m_window, kRoomForCurves)) ShowCurves(false);
         FocusItemAndSelect(m_window, kRedPoint0);
     }
 

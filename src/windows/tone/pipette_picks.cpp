@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <optional>
 
 #include "engine/base/alerts.h"
 #include "engine/base/geometry/rects.h"

@@ -89,7 +89,6 @@ class LabRows : public testing::Test {
 
 TEST_F(LabRows, KnownColours) {
     ASSERT_TRUE(matrix.IsValid());
-    EXPECT_FLOAT_EQ(matrix.WhitePoint()[1], 1);
     ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {65535, 65535, 65535}), {100, 0, 0}, 1e-3);
     ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {0, 0, 0}), {0, 0, 0}, 1e-3);
     // t = 0.18 in each: 116 * 0.18^(1/3) - 16
@@ -98,7 +97,6 @@ TEST_F(LabRows, KnownColours) {
     // Red alone: t = 0.4361 / 0.9643, 0.2225, 0.0139 / 0.8252.
     ExpectNear(Convert(&ColorMatrix::ConvertRgbToLab, {65535, 0, 0}), {54.2913, 80.8113, 69.9236},
                0.001);
-    ExpectNear(Convert(&ColorMatrix::ConvertRgbToXyz, {0, 65535, 0}), {38.51, 71.69, 9.71}, 1e-3);
 }
 
 TEST_F(LabRows, WaysBackReturnTheColour) {
@@ -115,9 +113,9 @@ TEST_F(LabRows, StopsWhenCancelled) {
     const ColorMatrix other({{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}}, 1, 1, &cancel);
     std::vector<float> samples(6, 0.5f);
     const Rows<float> rows = PlanarRows(samples.data(), 1, 2, 3);
-    EXPECT_FALSE(other.ConvertRgbToXyz(rows, rows));
+    EXPECT_FALSE(other.ConvertRgbToLab(rows, rows));
     cancel = false;
-    EXPECT_TRUE(other.ConvertRgbToXyz(rows, rows));
+    EXPECT_TRUE(other.ConvertRgbToLab(rows, rows));
     EXPECT_FALSE(ColorMatrix({{{1, 1, 1}, {1, 1, 1}, {1, 1, 1}}}).IsValid());
 }
 

@@ -171,7 +171,6 @@ TEST_F(SoftProofTest, IsReadyWithAProfileAndAWedge) {
     EXPECT_EQ(ListMediaWedges(), std::vector<std::string>{"MKV20-A.TIF"});
     SoftProofSettings proof;
     ASSERT_TRUE(proof.Wedge());
-    EXPECT_EQ(proof.Wedge()->SizeAt(600).cx, 60);
     EXPECT_FALSE(proof.IsSoftProofReady());
     proof.SetSourceProfile(GetStandardProfile(StandardSpace::kSrgb));
     proof.UpdateProofTransforms();

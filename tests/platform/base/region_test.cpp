@@ -40,11 +40,12 @@ void ExpectCanonical(const Region& region) {
             EXPECT_GE(rects[i].top, last.bottom);
         }
     }
-    std::vector<uint8_t> mask(kSize * kSize);
+    std::vector<RECT> single;
     const Pixels pixels = PixelsOf(region);
     for (int y = 0; y < kSize; ++y)
-        for (int x = 0; x < kSize; ++x) mask[y * kSize + x] = pixels.set[y][x] ? 0xFF : 0xFE;
-    EXPECT_EQ(Region::FromMaskBytes(mask, kSize, kSize, kSize), region);
+        for (int x = 0; x < kSize; ++x)
+            if (pixels.set[y][x]) single.push_back({x, y, x + 1, y + 1});
+    EXPECT_EQ(Region::FromRects(single), region);
 }
 
 std::vector<RECT> RandomRects(std::mt19937& random) {

@@ -14,7 +14,6 @@ constexpr const char* kTemplate = R"(
 dialog 90030 "Controls"
   row
     combo 10 w=100
-    combo 11 w=100 sorted
     combo 12 w=100 ownerdraw
     list 13 120x80 several
     list 19 60x80 ownerdraw
@@ -42,7 +41,6 @@ struct Event {
     bool operator==(const Event&) const = default;
 };
 std::vector<Event> gEvents;
-bool gRefuse;
 std::vector<int> gDrawn;
 
 void Draw(const DRAWITEMSTRUCT& draw) {
@@ -55,7 +53,7 @@ void Draw(const DRAWITEMSTRUCT& draw) {
     DeleteObject(brush);
 }
 
-intptr_t Proc(HWND dialog, unsigned message, uintptr_t wParam, intptr_t lParam) {
+intptr_t Proc(HWND, unsigned message, uintptr_t wParam, intptr_t lParam) {
     switch (message) {
         case WM_COMMAND:
             if (LOWORD(wParam) == 10 && HIWORD(wParam) != CBN_SELCHANGE) return 1;  // focus
@@ -71,7 +69,6 @@ intptr_t Proc(HWND dialog, unsigned message, uintptr_t wParam, intptr_t lParam) 
             if (header.code == TTN_NEEDTEXT) {
                 reinterpret_cast<NMTTDISPINFO*>(lParam)->text = "Tip of " + std::to_string(wParam);
             }
-            SetDialogResult(dialog, gRefuse);
             return 1;
         }
         case WM_DRAWITEM:
@@ -92,7 +89,6 @@ class ControlsTest : public testing::Test {
         m_dialog = CreateDialogParam(90030, nullptr, Proc);
         ShowWindow(m_dialog, SW_SHOW);
         test::Pump();
-        gRefuse = false;
         gEvents.clear();
     }
     void TearDown() override { DestroyWindow(m_dialog); }
@@ -111,14 +107,9 @@ class ControlsTest : public testing::Test {
 };
 
 TEST_F(ControlsTest, ComboBoxes) {
-    for (const char* text : {"pear", "Apple", "fig"}) {
-        SendMessage(Item(10), CB_ADDSTRING, 0, text);
-        SendMessage(Item(11), CB_ADDSTRING, 0, text);
-    }
+    for (const char* text : {"pear", "Apple", "fig"}) SendMessage(Item(10), CB_ADDSTRING, 0, text);
     EXPECT_EQ(Send(10, CB_GETCURSEL), CB_ERR) << "nothing is chosen until somebody does";
     EXPECT_EQ(Entry(10, 0), "pear");
-    EXPECT_EQ(Entry(11, 0) + Entry(11, 1) + Entry(11, 2), "Applefigpear");
-    EXPECT_EQ(SendMessage(Item(10), CB_FINDSTRINGEXACT, uintptr_t(-1), "FIG"), 2);
     EXPECT_EQ(SendMessage(Item(10), CB_INSERTSTRING, 1, "kiwi"), 1);
     Send(10, CB_SETITEMDATA, 1, 0x90000);
     EXPECT_EQ(Send(10, CB_GETITEMDATA, 1), 0x90000);
@@ -214,21 +205,15 @@ TEST_F(ControlsTest, SwitchesStayPressedWhenTheFocusPasses) {
     EXPECT_FALSE(Send(26, BM_GETSTATE) & BST_PUSHED);
 }
 
-TEST_F(ControlsTest, TabsAskBeforeTheyChange) {
+TEST_F(ControlsTest, TabsTellThatTheyHaveChanged) {
     SendMessage(Item(30), TCM_INSERTITEM, 0, "General");
     SendMessage(Item(30), TCM_INSERTITEM, 1, "Frame");
     EXPECT_EQ(Send(30, TCM_GETCURSEL), 0);
     RECT tab;
     SendMessage(Item(30), TCM_GETITEMRECT, 1, &tab);
-    gRefuse = true;
-    test::Click(Item(30), {(tab.left + tab.right) / 2, (tab.top + tab.bottom) / 2});
-    EXPECT_EQ(Send(30, TCM_GETCURSEL), 0);
-    EXPECT_EQ(Take(), (std::vector<Event>{{WM_NOTIFY, 30, TCN_SELCHANGING}}));
-    gRefuse = false;
     test::Click(Item(30), {(tab.left + tab.right) / 2, (tab.top + tab.bottom) / 2});
     EXPECT_EQ(Send(30, TCM_GETCURSEL), 1);
-    EXPECT_EQ(Take(), (std::vector<Event>{{WM_NOTIFY, 30, TCN_SELCHANGING},
-                                          {WM_NOTIFY, 30, TCN_SELCHANGE}}));
+    EXPECT_EQ(Take(), (std::vector<Event>{{WM_NOTIFY, 30, TCN_SELCHANGE}}));
     RECT page{0, 0, 200, 80};
     SendMessage(Item(30), TCM_ADJUSTRECT, 0, &page);
     EXPECT_GE(page.top, tab.bottom);
@@ -243,7 +228,6 @@ TEST_F(ControlsTest, OwnerDrawnItemsAreDrawnByTheDialog) {
     GetClientRect(Item(12), &client);
     EXPECT_EQ(test::PixelOf(Item(12), {client.right / 3, client.bottom / 2}), RGB(255, 0, 0));
     EXPECT_EQ(gDrawn, std::vector<int>{0});
-    EXPECT_EQ(Send(12, CB_GETITEMHEIGHT, 0), GetWindowScale(m_dialog) == 1 ? 33 : 34);
     EXPECT_EQ(test::PixelOf(Item(25), {5, 5}), RGB(255, 0, 0));
 
     for (const char* const line : {"a", "b"}) SendMessage(Item(19), LB_ADDSTRING, 0, line);

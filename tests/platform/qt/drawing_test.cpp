@@ -127,7 +127,7 @@ TEST(Drawing, TextsGrowWithTheDesktop) {
     const Sheet sheet(8, 8);
     LOGFONT font;
     GetLogFont(GetStockFont(), &font);
-    font.lfHeight = -GetDeviceCaps(sheet.dc, LOGPIXELSY);  // an inch
+    font.lfHeight = -GetPixelsPerInch(sheet.dc);  // an inch
     const HFONT created = CreateFontIndirect(font);
     SelectObject(sheet.dc, created);
     EXPECT_GE(GetTextExtent(sheet.dc, "H").cy, UnitsToPixels({}, 96));

@@ -142,7 +142,7 @@ TEST_F(MessagesTest, TheSecondHalfOfADoubleClickGoesToNoOtherWindow) {
 
 TEST_F(MessagesTest, AClickAtOnceAfterTheOneThatClosedAListCounts) {
     SendMessage(Item(14), CB_ADDSTRING, 0, "One");
-    SendMessage(Item(14), CB_SHOWDROPDOWN, 1);
+    test::Key(Item(14), VK_F4);
     test::SetClickTime(1000);
     test::Click(m_dialog, {2, 2});
     test::Pump();

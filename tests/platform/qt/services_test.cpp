@@ -93,7 +93,9 @@ TEST(Services, EveryPointHasAMonitor) {
     MONITORINFO info;
     ASSERT_TRUE(GetMonitorInfo(MonitorFromPoint({-5000, 90000}), &info));
     EXPECT_TRUE(info.primary);
-    EXPECT_EQ(info.rcMonitor.right, GetSystemMetrics(SM_CXSCREEN));
+    RECT screen;
+    GetWindowRect(GetDesktopWindow(), &screen);
+    EXPECT_EQ(info.rcMonitor.right, screen.right);
     EXPECT_FALSE(GetMonitorInfo(nullptr, &info));
 }
 

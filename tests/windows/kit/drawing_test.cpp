@@ -127,7 +127,7 @@ TEST_F(DrawingTest, ItemsHaveVariantsOfTheWindowsFont) {
     const HFONT large = CreateItemFont(m_dialog, 12, {.points = 36, .italic = true});
     EXPECT_LT(fontOf(12).lfWeight, 700);
     EXPECT_TRUE(fontOf(12).lfItalic);
-    EXPECT_EQ(fontOf(12).lfHeight, -GetDeviceCaps(DrawingContext(m_dialog), LOGPIXELSY) / 2);
+    EXPECT_EQ(fontOf(12).lfHeight, -GetPixelsPerInch(DrawingContext(m_dialog)) / 2);
     DeleteObject(bold);
     DeleteObject(large);
 }

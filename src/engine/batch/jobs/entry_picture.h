@@ -2,8 +2,6 @@
 // file since. An entry notes how large the picture was, how it stood, and which photograph it is.
 #pragma once
 
-#include <string>
-
 #include "engine/batch/jobs/job_entry.h"
 #include "engine/frames/stored_work.h"
 #include "engine/source/picture_identity.h"

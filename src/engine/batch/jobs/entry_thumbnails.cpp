@@ -3,7 +3,6 @@
 #include <chrono>
 #include <utility>
 
-#include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/color/pixel_layout.h"
 #include "engine/formats/file_cache.h"

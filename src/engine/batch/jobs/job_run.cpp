@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <exception>
-#include <memory>
 #include <numeric>
 #include <utility>
 
@@ -10,7 +9,6 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
-#include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -18,7 +16,6 @@
 #include "engine/batch/save_frames.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
-#include "engine/frames/selection_masks.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/session/lent_session.h"

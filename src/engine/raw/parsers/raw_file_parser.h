@@ -5,7 +5,6 @@
 // behind the end give 0, directories are followed only so deep and only so many of them.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>

@@ -3,7 +3,6 @@
 // pixels before, so rows can't be worked on side by side.
 #include <algorithm>
 #include <array>
-#include <span>
 #include <vector>
 
 #include "engine/raw/processing/raw_picture.h"

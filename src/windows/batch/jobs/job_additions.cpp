@@ -1,7 +1,6 @@
 #include "windows/batch/jobs/job_additions.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <optional>
 #include <utility>

@@ -1,6 +1,5 @@
 #include "windows/batch/jobs/job_menu.h"
 
-#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>

@@ -107,7 +107,7 @@ HFONT CreateItemFont(HWND window, int item, const ItemFont& wanted) {
     GetLogFont(GetWindowFont(window), &font);
     if (wanted.points > 0) {
         const DrawingContext dc(window);
-        font.lfHeight = -(wanted.points * GetDeviceCaps(dc, LOGPIXELSY) / 72);
+        font.lfHeight = -(wanted.points * GetPixelsPerInch(dc) / 72);
     }
     font.lfItalic = wanted.italic;
     font.lfWeight = wanted.bold ? kBoldWeight : 400;

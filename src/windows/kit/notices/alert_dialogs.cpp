@@ -114,10 +114,8 @@ int RunMessageBox(HWND owner, std::string_view text, std::string_view caption, i
         AlertButtons buttons;
         int answers[3];
     } kinds[] = {{MB_OK, AlertButtons::Ok, {IDOK, IDOK, IDOK}},
-                 {MB_OKCANCEL, AlertButtons::OkCancel, {IDOK, IDCANCEL, IDCANCEL}},
                  {MB_YESNO, AlertButtons::YesNo, {IDYES, IDNO, IDNO}},
-                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}},
-                 {MB_RETRYCANCEL, AlertButtons::RetryCancel, {IDRETRY, IDCANCEL, IDCANCEL}}};
+                 {MB_YESNOCANCEL, AlertButtons::YesCancelNo, {IDYES, IDCANCEL, IDNO}}};
     const auto kind =
         std::ranges::find(kinds, type & 0xF, &std::remove_cvref_t<decltype(kinds[0])>::type);
     AlertRequest request{.caption = std::string(caption), .text = std::string(text)};

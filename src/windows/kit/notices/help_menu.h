@@ -3,7 +3,6 @@
 
 #include <span>
 #include <string>
-#include <string_view>
 
 #include "engine/support/help_catalog.h"
 #include "platform/window.h"

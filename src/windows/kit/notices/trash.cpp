@@ -2,8 +2,6 @@
 
 #include <unistd.h>
 
-#include <algorithm>
-
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/write_problem.h"

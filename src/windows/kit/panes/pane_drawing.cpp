@@ -32,7 +32,7 @@ FrameColors ColorsOfScheme(int scheme) {
 
 void Fill(HDC dc, const RECT& rect, COLORREF color) { FillRect(dc, rect, SolidBrush(color)); }
 
-int ScaleOf(HDC dc) { return std::max(GetDeviceCaps(dc, LOGPIXELSY) / 96, 1); }
+int ScaleOf(HDC dc) { return std::max(GetPixelsPerInch(dc) / 96, 1); }
 
 }  // namespace
 
@@ -63,8 +63,8 @@ ScaledFont::ScaledFont(HDC dc, int points, FontStyle style) : m_dc(dc) {
     constexpr int kPointsOfInch = 72, kBold = 700, kNormal = 400;
     LOGFONT font;
     GetLogFont(GetStockFont(), &font);
-    font.lfHeight = -static_cast<int>(
-        std::lround(double(points) * GetDeviceCaps(dc, LOGPIXELSY) / kPointsOfInch));
+    font.lfHeight =
+        -static_cast<int>(std::lround(double(points) * GetPixelsPerInch(dc) / kPointsOfInch));
     font.lfWeight = style.bold ? kBold : kNormal;
     font.lfItalic = style.italic;
     m_font = CreateFontIndirect(font);

@@ -1,6 +1,5 @@
 #include "windows/main/palette/frame_menus.h"
 
-#include <iterator>
 #include <vector>
 
 #include "engine/base/alerts.h"

@@ -1,7 +1,5 @@
 #include "windows/main/preview/held_views.h"
 
-#include <utility>
-
 #include "dialogs/densitometer_window.h"
 #include "dialogs/picture_settings.h"
 #include "dialogs/pipettes.h"

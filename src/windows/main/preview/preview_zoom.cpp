@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <utility>
 
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_list.h"
