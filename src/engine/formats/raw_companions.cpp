@@ -82,11 +82,11 @@ bool DrawRawThumbnail(const std::string& path, const std::shared_ptr<const ByteS
     if (!file) return false;
     const int64_t offset = camera.raw.thumbnailOffset;
     if (offset > 0 && DrawJpegPreview(file, offset, target, {})) return true;
-    for (const char* extension : {".THM", ".JPG"}) {
-        // A camera that writes both kinds of files puts a whole picture there.
-        const auto sibling = OpenSibling(path, extension);
-        if (sibling && DrawJpegPreview(sibling, 0, target, {})) return true;
-    }
+    // Only few cameras leave the small picture in a JPEG file. Beside other raw files, one of the
+    // same name may be a photograph from another memory card.
+    const bool isJpeg = HasFileExtension(path, "srf") || HasFileExtension(path, "raw");
+    const auto sibling = OpenSibling(path, isJpeg ? ".JPG" : ".THM");
+    if (sibling && DrawJpegPreview(sibling, 0, target, {})) return true;
     return DrawKodakPreview(file, camera, target) || DrawTiffThumbnail(path, file, target) ||
            DrawX3fPreview(*file, target);
 }

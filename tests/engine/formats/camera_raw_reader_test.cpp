@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/formats/file_cache.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/orientation_tag.h"
@@ -13,6 +14,7 @@
 #include "engine/raw/identify.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"
+#include "made_files.h"
 #include "platform/base/files.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
@@ -131,6 +133,9 @@ TEST_F(CameraRawReaderTest, DrawsSmallPicturesWithoutACopy) {
     ASSERT_TRUE(reader->DrawPreview(dib, PreviewMode::kBest));
     const Rows<uint8_t> rows = GetDibRows(dib);
     EXPECT_LT(rows.At(2, 6, 1) + 50, rows.At(13, 6, 1));
+    EXPECT_FALSE(reader->DrawPreview(dib, PreviewMode::kEmbeddedOnly));
+    // Of another memory card, whose numbers were the same.
+    ASSERT_TRUE(SaveFileAtomically(m_home.Folder().File("a.JPG"), test::MakeJpeg(false)));
     EXPECT_FALSE(reader->DrawPreview(dib, PreviewMode::kEmbeddedOnly));
 }
 

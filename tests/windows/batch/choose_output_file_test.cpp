@@ -212,6 +212,26 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
     expectExample("Harbour.tif");
 }
 
+TEST_F(ChooseOutputFileTest, AJobWritesAllOfItsFilesInAnotherType) {
+    constexpr int kTiff = 1, kJpeg = 2;
+    Job job;
+    job.output.path = Path("Pict");
+    job.entries.resize(2);
+    const auto choose = [&](int type) {
+        job.entries[0].settings.status = JobStatus::kDone;
+        test::WhenModal([type](HWND dialog) {
+            test::ChooseEntry(dialog, kType, type);
+            test::ClickItem(dialog, IDOK);
+        });
+        EXPECT_TRUE(ChooseJobOutput(nullptr, job));
+        return job.entries[0].Status();
+    };
+    choose(kTiff);
+    EXPECT_EQ(choose(kTiff), JobStatus::kDone) << "nothing has changed";
+    EXPECT_EQ(choose(kJpeg), JobStatus::kWaiting);
+    EXPECT_EQ(job.output.type, OutputType::Jpeg);
+}
+
 TEST_F(ChooseOutputFileTest, KeepsOneToEightRowsAndUsableNames) {
     WritableGeneralSettings().saveFileBatch = 1;
     test::WhenModal([&](HWND dialog) {

@@ -74,8 +74,11 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     SetJobFormat(format, output);
     SaveDefaultOutputPath(output.path);
     SaveJobOutputSettings(output);
-    job.isModified |= output != job.output;
+    if (output == job.output) return true;
     job.output = output;
+    job.isModified = true;
+    // What has run already is missing among the files that are written from now on.
+    for (JobEntry& entry : job.entries) entry.settings.status = JobStatus::kWaiting;
     return true;
 }
 
