@@ -123,7 +123,9 @@ bool WriteTurns(const Changes& changes) {
     if (!OpenSharedStore(file, path)) return false;
     KeptTurns turns = ReadTurns(file);  // another run may have come first
     Apply(changes, turns);
-    return AddResource(file, kTurnsType, kTurnsId, Encode(turns), "");
+    ResourceBatch batch(file);
+    RemoveResource(file, kTurnsType, kFormerTurnsId);
+    return AddResource(file, kTurnsType, kTurnsId, Encode(turns), "") && batch.Commit();
 }
 
 bool WriteAlbum(const std::string& name, const Changes& changes) {

@@ -162,6 +162,10 @@ TEST_F(KeptTurnsTest, OfEarlierVersionsGoOnWaiting) {
     MakePicture(File("card/b.jpg"));
     Turn(File("card/b.jpg"));
     EXPECT_EQ(ReadKeptTurns(File("card")).size(), 2u);
+    // In an earlier version they would turn pictures again that have been opened since.
+    ResourceFile file;
+    ASSERT_TRUE(file.OpenReadOnly(*CreateLightTableFolder() + "turns.prf"));
+    EXPECT_EQ(CountResources(file, MakeFourCharCode("LTTn")), 1);
 }
 
 TEST_F(KeptTurnsTest, WaitForRoomOnTheDisk) {
