@@ -174,7 +174,6 @@ template <class CubeRoot>
     return {116 * y - 16, 500 * (compress(xyz[0]) - y), 200 * (y - compress(xyz[2]))};
 }
 
-// `zero` is added to a and b.
 inline int32_t EncodeDeepLab(int plane, double value) {
     return static_cast<int32_t>(plane == 0
                                     ? std::clamp(value, 0.0, 100.0) * 655.35

@@ -63,8 +63,8 @@ std::string MakeMaskNameUnique(const std::string& name);
 // use it: then it is a copy. Nothing when that couldn't be stored.
 std::optional<std::string> MaskForChange(const std::string& name);
 
-// Turns a region as the preview is turned, or back with `inverse`. `imageRect` is the whole image
-// before, and afterwards gets its new size.
+// Turns a region as the preview is turned. `imageRect` is the whole image before, and afterwards
+// gets its new size.
 void OrientMaskRegion(Region& region, RECT& imageRect, Orientation orientation);
 void ScaleRegionToRect(Region& region, const RECT& from, const RECT& to);
 // The named mask in the pixels of another rectangle for the whole image, counted from its corner.

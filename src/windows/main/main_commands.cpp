@@ -149,7 +149,7 @@ void OpenImage() {
 void ReadNewImage() {
     if (!IsEditingJobEntry() && TakeOverWaitingTurn()) ShowTurnedPreview();
     const bool isNew = gCurrentImage.needsPreview || !HasPreview();
-    if (isNew) gCurrentImage.needsPreview ? ReadPreviewFromFile() : ReadPreview();
+    if (isNew) ReadPreview();
     if (!HasPreview()) LeaveUnreadablePicture();
     if (!HasPreview()) return;
     DropOldestImages();

@@ -42,7 +42,7 @@ namespace {
 void ShowNewPicture() {
     ShowPictureSettingsPanel();
     ResizePreviewArea();
-    gCurrentImage.needsPreview ? ReadPreviewFromFile() : ReadPreview();
+    ReadPreview();
 }
 
 // What the next picture may take over, or what is needed to come back.

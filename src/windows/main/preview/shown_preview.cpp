@@ -117,7 +117,7 @@ void ReadPreviewBy(PreviewResult (*read)(const PreviewWatch&)) {
 
 }  // namespace
 
-void ReadPreview() { ReadPreviewBy(ShowPreview); }
+void ReadPreview() { ReadPreviewBy(gCurrentImage.needsPreview ? RebuildPreview : ShowPreview); }
 void ReadPreviewFromFile() { ReadPreviewBy(RebuildPreview); }
 
 void ShowCurrentImage() {

@@ -8,7 +8,7 @@
 namespace qm {
 
 // Fill the preview for the current image and view.
-void ReadPreview();  // where it can, from what was read before
+void ReadPreview();  // from what was read before, where that is there and nobody wants it new
 void ReadPreviewFromFile();
 // Another memory card may have come into the place of the open picture's, or the next scan of its
 // name. Answers whether that picture was opened anew, with the frames that are its own or that the
