@@ -226,7 +226,6 @@ TEST_F(ChooseOutputFileTest, AJobWritesAllOfItsFilesInAnotherType) {
         EXPECT_TRUE(ChooseJobOutput(nullptr, job));
         return job.entries[0].Status();
     };
-    choose(kTiff);
     EXPECT_EQ(choose(kTiff), JobStatus::kDone) << "nothing has changed";
     EXPECT_EQ(choose(kJpeg), JobStatus::kWaiting);
     EXPECT_EQ(job.output.type, OutputType::Jpeg);

@@ -62,6 +62,7 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     naming.name = SplitPath(path).name;
     naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
     FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
+    const FormatOptions before = format;
     const FrameList first = job.entries.empty() ? FrameList() : FrameList{job.entries[0].Frame()};
     if (!RunSaveDialog(owner, types, SplitPath(path).folder, first, naming, format)) return false;
     if (naming.name.size() > kLongestJobPath) {
@@ -74,11 +75,13 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     SetJobFormat(format, output);
     SaveDefaultOutputPath(output.path);
     SaveJobOutputSettings(output);
-    if (output == job.output) return true;
+    const bool isOther = output.type != job.output.type || format != before ||
+                         SplitPath(output.path).folder != SplitPath(path).folder;
+    job.isModified |= output != job.output;
     job.output = output;
-    job.isModified = true;
-    // What has run already is missing among the files that are written from now on.
-    for (JobEntry& entry : job.entries) entry.settings.status = JobStatus::kWaiting;
+    // What has run already would be missing among the new files.
+    if (isOther)
+        for (JobEntry& entry : job.entries) entry.settings.status = JobStatus::kWaiting;
     return true;
 }
 
