@@ -92,6 +92,7 @@ bool SaveScreenshot(HWND window, const std::string& pngPath);
 // wider than its place, a control that Tab doesn't reach. One line for each.
 std::vector<std::string> FindDialogFaults(HWND dialog);
 std::string TipAt(HWND window, POINT point);
+std::string ShownMenuText(HMENU menu, int position);  // as a person reads it
 HCURSOR ShownCursor();
 // Faults in the files of resources/dialogs.
 std::vector<std::string> FindTemplateFaults();

@@ -52,6 +52,9 @@ int ChangeFlags(HMENU menu, int item, unsigned flags, unsigned mask) {
     return static_cast<int>(old & mask);
 }
 
+// "&" is a letter like any other: no menu has underlined keys.
+QString LabelOf(const MenuItem& item) { return ToQt(item.text).replace('&', "&&"); }
+
 void Fill(QMenu& target, HMENU handle) {
     const Menu* const menu = Menus().Find(handle);
     if (!menu) return;
@@ -62,11 +65,11 @@ void Fill(QMenu& target, HMENU handle) {
         }
         QAction* action = nullptr;
         if (item.submenu) {
-            QMenu* const submenu = target.addMenu(ToQt(item.text));
+            QMenu* const submenu = target.addMenu(LabelOf(item));
             Fill(*submenu, item.submenu);
             action = submenu->menuAction();
         } else {
-            action = target.addAction(ToQt(item.text));
+            action = target.addAction(LabelOf(item));
             action->setData(item.command);
         }
         if (item.flags & MF_CHECKED) {
@@ -82,6 +85,12 @@ void Fill(QMenu& target, HMENU handle) {
 }
 
 }  // namespace
+
+std::string test::ShownMenuText(HMENU menu, int position) {
+    QMenu shown;
+    Fill(shown, menu);
+    return FromQt(shown.actions().value(position)->iconText());  // without underlined keys
+}
 
 int LiveMenus() { return Menus().Count() + Accelerators().Count(); }
 

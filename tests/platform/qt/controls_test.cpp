@@ -256,6 +256,8 @@ TEST_F(ControlsTest, Menus) {
     AppendMenu(submenu, MF_STRING | MF_GRAYED, 200, "Grey");
     AppendMenu(submenu, MF_STRING, 201, "Blue");
     AppendMenu(menu, submenu, "Colour");
+    AppendMenu(menu, MF_STRING, 101, "Cats&dogs");
+    EXPECT_EQ(test::ShownMenuText(menu, 3), "Cats&dogs");
     EXPECT_EQ(CheckMenuItem(menu, 201, MF_CHECKED), 0);
     EXPECT_EQ(CheckMenuItem(submenu, 1, MF_BYPOSITION | MF_UNCHECKED), MF_CHECKED);
     for (const auto& [answer, result] : {std::pair{201, 201}, {200, 0}, {0, 0}, {100, 100}}) {
