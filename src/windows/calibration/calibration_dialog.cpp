@@ -61,6 +61,7 @@ enum Text {
     kSaveAs = 1713,
     kAllProfiles = 1732,
     kCantSave = 61409,
+    kPathTooLong = 60330,
     kSuccess = 290,
     kSuccessCaption = 1708,
 };
@@ -241,6 +242,8 @@ class It8CalibrationDialog : public ToolDialog {
                           .extension = "icc"};
         const std::string path = ChooseFileToSave(dialog);
         if (path.empty()) return kCheckGrid;
+        // The settings have room for no more.
+        if (path.size() >= sizeof(GeneralSettings::cmsLastCalibReflective)) return kPathTooLong;
         if (!SaveCalibrationProfile(model, path)) return kCantSave;
         UseCalibrationProfile(path, isKodachrome);
         SetTargetQuad(CurrentFrame(), m_grid.Quad());

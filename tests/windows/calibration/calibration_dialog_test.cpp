@@ -403,6 +403,30 @@ TEST(CalibrationDialog, RefusesAGridThatLiesOnePatchBesideACameraTarget) {
     EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
 }
 
+// The settings would keep its beginning only, and nothing would find the profile again.
+TEST(CalibrationDialog, RefusesAPathThatIsTooLong) {
+    const test::TempFolder folder;
+    const std::string text = MakeReference(true);
+    std::ofstream(folder.File("reference.txt")) << text;
+    const auto reference = ReadCgatsReference(text, true);
+    ASSERT_TRUE(reference);
+    const test::PreviewWindow preview(DrawTarget(*reference, {true}, 16, 2.2, false), 150);
+    WritableGeneralSettings().autoIT8Calib = 0;
+    WritableGeneralSettings().generalGamma48Bit = 2.2;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
+    const std::string profile = folder.File(std::string(240, 'p') + ".icc");
+    test::WhenModal([&](HWND dialog) {
+        test::ClickItem(dialog, kIsCamera);
+        test::AnswerFile({folder.File("reference.txt")});
+        test::AnswerFile({profile});
+        test::ClickItem(dialog, kStart);
+        EXPECT_EQ(GetItemText(dialog, kStatus), LoadString(60330));
+        if (IsWindow(dialog)) test::ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_FALSE(RunIt8CalibrationDialog(preview.Window()));
+    EXPECT_FALSE(std::filesystem::exists(profile));
+}
+
 TEST(CalibrationDialog, RefusesPicturesThatNeedNoInputProfile) {
     const test::PreviewWindow preview(test::TestPicture(60, 40, 3, 8), 100);
     StoreText(WritableGeneralSettings().cmsProfileInternal, "sRGB");
