@@ -80,7 +80,7 @@ AlbumChoice ReadAlbumChoice() {
     choice.isOn = record->front() != 0;
     choice.album = LoadText(text.first(kAlbumNameSize));
     const std::string folder = LoadText(text.subspan(kAlbumNameSize));
-    if (IsFolder(folder)) choice.folder = folder;
+    if (IsThere(folder)) choice.folder = folder;
     return choice;
 }
 

@@ -8,6 +8,7 @@
 #include "dialogs/jpeg_options.h"
 #include "dialogs/output_settings.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/output_names.h"
@@ -19,6 +20,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
+#include "platform/base/volumes.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
@@ -146,6 +148,22 @@ TEST_F(ChooseOutputFileTest, ProposesNoNameThatAnotherUnnamedPictureHas) {
     test::AnswerFile({});
     EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Tiff));
     EXPECT_NE(proposed(), taken);
+}
+
+// The folder in which the disk was mounted is still there, and takes no files.
+TEST_F(ChooseOutputFileTest, BeginsElsewhereWhileTheDiskIsAway) {
+    const auto proposed = [] { return GetDefaultOutputName(CurrentFrame(), gGeneralSettings); };
+    std::filesystem::create_directory(Path("disk"));
+    test::AnswerFile({Path("disk/scan")});
+    ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    const std::string taken = proposed();
+    ASSERT_TRUE(SaveFileAtomically(GetPicturesFolder().value() + taken + ".tif", "a picture"));
+    for (const bool isAway : {false, true}) {
+        if (isAway) test::UseExpectedDisks({Path("disk")});
+        EXPECT_FALSE(ChooseOutputFile(nullptr, OutputType::Tiff));
+        EXPECT_EQ(proposed() == taken, !isAway);
+    }
+    test::UseExpectedDisks({});
 }
 
 TEST_F(ChooseOutputFileTest, ChangesNothingWhenCancelled) {
