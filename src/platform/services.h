@@ -49,6 +49,9 @@ std::string ChooseFolder(HWND owner, std::string_view title, std::string_view fo
 // alone. False, and everything as it was, where there is none.
 bool MoveToTrash(const std::string& path);
 
+// A letter and its accent as one character. Names of files from a Mac have them one by one.
+std::wstring JoinAccents(const std::wstring& text);
+
 // --- Colours --------------------------------------------------------------------------------
 
 std::optional<COLORREF> ChooseColor(HWND owner, COLORREF initial, std::string_view title = {});

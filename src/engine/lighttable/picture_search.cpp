@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "engine/base/text/name_order.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/album_file.h"
 #include "platform/base/files.h"
@@ -10,8 +9,9 @@
 namespace qm {
 namespace {
 
-bool PassesTest(std::string_view text, TextTest test, std::string_view wanted) {
-    const std::wstring name = FoldName(text), part = FoldName(wanted);
+bool PassesTest(std::string_view text, TextTest test, std::string_view wanted,
+                decltype(PictureQuery::fold) fold) {
+    const std::wstring name = fold(text), part = fold(wanted);
     switch (test) {
         case TextTest::kContains:
             return name.find(part) != std::wstring::npos;
@@ -42,12 +42,14 @@ void SearchFolder(const std::string& folder, const PictureQuery& query,
         for (const FolderEntry& entry : entries) {
             if (!reports.goesOn(current)) return;
             if (entry.status.isFolder || !IsPicture(current, entry)) continue;
-            if (!query.name.empty() && !PassesTest(entry.name, query.nameTest, query.name))
+            if (!query.name.empty() &&
+                !PassesTest(entry.name, query.nameTest, query.name, query.fold))
                 continue;
             SearchResult picture{current + entry.name, GetImageCaption(current + entry.name)};
-            const bool isRight = query.comment.empty() ||
-                                 (!picture.comment.empty() &&
-                                  PassesTest(picture.comment, query.commentTest, query.comment));
+            const bool isRight =
+                query.comment.empty() ||
+                (!picture.comment.empty() &&
+                 PassesTest(picture.comment, query.commentTest, query.comment, query.fold));
             if (isRight) reports.found(std::move(picture));
         }
         for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {

@@ -4,6 +4,8 @@
 #include <functional>
 #include <string>
 
+#include "engine/base/text/name_order.h"
+
 namespace qm {
 
 // Without regard to the case of ASCII letters.
@@ -15,6 +17,7 @@ struct PictureQuery {
     std::string name;
     TextTest commentTest = TextTest::kContains;
     std::string comment;  // pictures without a comment never pass
+    std::wstring (*fold)(std::string_view text) = FoldName;  // equal results: the same text
 };
 
 struct SearchResult {

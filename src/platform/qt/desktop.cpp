@@ -254,6 +254,10 @@ bool MoveToTrash(const std::string& path) {
     return std::rename(path.c_str(), FromQt(place).c_str()) == 0;
 }
 
+std::wstring JoinAccents(const std::wstring& text) {
+    return QString::fromStdWString(text).normalized(QString::NormalizationForm_C).toStdWString();
+}
+
 std::vector<HMONITOR> Monitors() {
     std::vector<HMONITOR> monitors;
     if (!StartWindows()) return monitors;

@@ -8,6 +8,7 @@
 #include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/folder_rows.h"
 #include "platform/resources.h"
+#include "platform/services.h"
 #include "platform/transfer.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -102,10 +103,12 @@ void SearchDialog::Start() {
     const auto testOf = [this](int combo) {
         return static_cast<TextTest>(std::max(ComboGetSelection(m_window, combo) - 1, 0));
     };
-    const PictureQuery query{.nameTest = testOf(kNameTest),
-                             .name = GetItemText(m_window, kName),
-                             .commentTest = testOf(kCommentTest),
-                             .comment = GetItemText(m_window, kComment)};
+    const PictureQuery query{
+        .nameTest = testOf(kNameTest),
+        .name = GetItemText(m_window, kName),
+        .commentTest = testOf(kCommentTest),
+        .comment = GetItemText(m_window, kComment),
+        .fold = [](std::string_view text) { return JoinAccents(FoldName(text)); }};
     m_found.clear();
     ClearLines(m_window, kFound);
     ShowFound();

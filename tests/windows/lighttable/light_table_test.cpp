@@ -965,13 +965,15 @@ TEST_F(LightTableTest, ShowsOnePictureLargeAndAlone) {
 
 TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     namespace search = dialogs::search;
+    // As it comes from a Mac.
+    std::filesystem::rename(Folder() + "/more/other.tif", Folder() + "/more/Ku\u0308he.tif");
     test::Click(Item(kSearchTool));
     const auto windows = TopLevelWindows();
     const auto dialog = std::ranges::find(windows, search::kDialog, GetDialogId);
     ASSERT_NE(dialog, windows.end());
     const HWND list = GetDlgItem(*dialog, search::kFound);
     const auto count = [&] { return CountLines(*dialog, search::kFound); };
-    SetDlgItemText(*dialog, search::kName, "other");
+    SetDlgItemText(*dialog, search::kName, "Küh");
     test::Click(GetDlgItem(*dialog, search::kSearch));
     ASSERT_TRUE(test::PumpUntil([&] { return count() != 0; }));
     ASSERT_EQ(count(), 1);
@@ -985,7 +987,7 @@ TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     ASSERT_FALSE(test::LastDrag().empty());
     const auto dragged = ReadPictureList(test::LastDrag()[0].bytes);
     ASSERT_TRUE(dragged && dragged->size() == 1);
-    EXPECT_EQ(dragged->front().path, Folder() + "/more/other.tif");
+    EXPECT_EQ(dragged->front().path, Folder() + "/more/Ku\u0308he.tif");
 
     test::Script({{from}});                               // the button is up again
     WritableCurrentImage().path = dragged->front().path;  // only the main window could read it
