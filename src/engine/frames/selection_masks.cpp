@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_settings.h"
@@ -89,6 +90,12 @@ bool IsMaskStoreFull(FourCharCode type) {
     const ResourceContent* const content = GetMaskStore(type).Content();
     return content &&
            std::ranges::count(content->Slots(), nullptr, &ResourceEntry::data) <= kKeptFree;
+}
+
+std::string TextWithStoreObstacle(int textId) {
+    constexpr int kTooManyMasks = 61004;
+    return IsMaskStoreFull(kMaskType) ? LoadString(textId) + "\n\n" + LoadString(kTooManyMasks)
+                                      : TextWithWriteObstacle(textId, gPreferenceFile.Path());
 }
 
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,

@@ -38,6 +38,8 @@ std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, int32_t id);
 std::optional<SelectionMask> ReadMaskRegion(FourCharCode type, std::string_view name);
 // Then no more masks can be stored.
 bool IsMaskStoreFull(FourCharCode type);
+// With what keeps the application's store from being written: too many masks, or its disk.
+std::string TextWithStoreObstacle(int textId);
 // False, and the old mask kept, when the store is full or couldn't be written.
 bool WriteMaskRecord(FourCharCode type, int32_t id, std::string_view name,
                      const SelectionMask& mask);

@@ -11,8 +11,8 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/renamed_paths.h"
-#include "engine/base/files/write_problem.h"
 #include "engine/base/session_value.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/device_names.h"
@@ -247,8 +247,7 @@ ListedImage AddRecentImage(const std::string& path, bool mayAsk) {
     images.push_back(image);
     if (images != LoadRecentImages() && !StoreRecentImages(images)) {
         constexpr int kNotListed = 60369;  // text
-        ShowError(ExtractPathFileName(path) + "\n\n" +
-                  TextWithWriteObstacle(kNotListed, gPreferenceFile.Path()));
+        ShowError(ExtractPathFileName(path) + "\n\n" + TextWithStoreObstacle(kNotListed));
         return {};
     }
     BuildSourceList();

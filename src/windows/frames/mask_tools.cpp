@@ -5,11 +5,9 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
-#include "engine/base/files/write_problem.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_source.h"
-#include "engine/settings/session_stores.h"
 #include "platform/resources.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/drawing/cursors.h"
@@ -166,10 +164,8 @@ std::optional<std::string> NameNewMask(FourCharCode type) {
 }  // namespace
 
 void ReportUnsavedMask() {
-    constexpr int kNotSaved = 61003, kTooMany = 61004;
-    ShowError(IsMaskStoreFull(kMaskType)
-                  ? LoadString(kNotSaved) + "\n\n" + LoadString(kTooMany)
-                  : TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
+    constexpr int kNotSaved = 61003;
+    ShowError(TextWithStoreObstacle(kNotSaved));
 }
 
 bool IsMaskToolActive() { return gToolActive; }

@@ -16,6 +16,7 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
 #include "engine/image/transfer_function.h"
@@ -206,6 +207,14 @@ TEST_F(ImageSourceTest, SaysWhyAPictureIsNotOpened) {
     EXPECT_EQ(SourceStartSession({}, {.path = path}), SourceStart::kFailed);
     EXPECT_EQ(alerts.count, 2);
     EXPECT_TRUE(alerts.last.starts_with("one.tif")) << alerts.last;
+
+    // Earlier versions stored masks until nothing else had a place.
+    ASSERT_TRUE(OpenPreferenceFile());
+    ResourceBatch batch(gPreferenceFile);
+    for (int32_t id = 1; AddResource(gPreferenceFile, kMaskType, id, {}, "");) ++id;
+    ASSERT_TRUE(batch.Commit());
+    EXPECT_FALSE(SourceOpenImage(path));
+    EXPECT_TRUE(alerts.last.ends_with("Delete those that you no longer need.")) << alerts.last;
 }
 
 // People who are told that a sound picture is damaged may delete it.
