@@ -79,10 +79,10 @@ std::vector<std::string> DeletePictures(HWND owner, const std::vector<std::strin
                                         const std::vector<std::string>& unreadable) {
     const SeenFiles seen(pictures);
     // It may have been opened by a link.
-    const auto isOpen = [](const std::string& path) {
+    const auto open = std::ranges::find_if(pictures, [](const std::string& path) {
         return AreSameFile(path, gCurrentImage.path);
-    };
-    if (std::ranges::any_of(pictures, isOpen) && !Ask(owner, LoadString(kDeleteOpenImage)))
+    });
+    if (open != pictures.end() && !Ask(owner, TextWithFileNames(kDeleteOpenImage, {*open})))
         return {};
     const std::string named =
         unreadable.empty() ? "" : "\n\n" + TextWithFileNames(kOthersMayRead, unreadable);

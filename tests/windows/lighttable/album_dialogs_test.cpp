@@ -107,7 +107,7 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     test::AnswerAlert(IDNO);
     EXPECT_FALSE(ExportAlbum(nullptr, entries, choice));
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
-    EXPECT_EQ(test::LastAlert().find("These files could not be copied"), 0) << "nothing was";
+    EXPECT_EQ(test::LastAlert().find("These files were not copied"), 0) << "nothing was";
 
     // What isn't there yet is copied then, too, and people hear what another file has kept out.
     test::WhenModal([](HWND dialog) {
@@ -120,7 +120,7 @@ TEST_F(AlbumDialogs, ExportOnlyWhatWasChosen) {
     EXPECT_TRUE(fs::exists(File("out/a.jpg")));
     EXPECT_EQ(fs::file_size(File("out/b.jpg")), 5);
     const std::string told = test::LastAlert();
-    EXPECT_EQ(told.find("These files could not be copied"), 0) << told;
+    EXPECT_EQ(told.find("These files were not copied"), 0) << told;
     EXPECT_NE(told.find("b.jpg"), std::string::npos) << told;
     EXPECT_EQ(told.find("a.jpg"), std::string::npos) << told;
 }
@@ -226,8 +226,10 @@ TEST_F(AlbumDialogs, TheQuestionAboutTheOpenPictureStopsTheWholeDeletion) {
     WritableCurrentImage().path = open;
     fs::create_directory(File("trash"));
     test::UseTrash(File("trash"));
-    test::AnswerAlert(IDYES);  // and no to the second question
+    std::string question;
+    test::AnswerAlert(IDYES, [&] { question = test::LastAlert(); });  // and no to the second one
     EXPECT_TRUE(DeletePictures(nullptr, {open, other}).empty());
+    EXPECT_TRUE(question.ends_with("\na.jpg")) << question;
     EXPECT_TRUE(fs::exists(open));
     EXPECT_TRUE(fs::exists(other));
     WritableCurrentImage() = {};
