@@ -170,7 +170,7 @@ void ProcessFrames() {
         // The frames of a batch come from the store: without it nothing could be delivered.
         const bool needsStore = gGeneralSettings.saveFileBatch && gFrameList.size() > 1;
         if (SaveJobBeforeExit() && (needsStore ? SaveSession() : SaveSessionBeforeExit()))
-            CloseMainDialog(Delivery::kFollows);
+            CloseMainDialog(AfterMainDialog::kDelivery);
         return;
     }
     const BusyTime busy(MainBusy::kOutput);

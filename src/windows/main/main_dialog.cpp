@@ -484,9 +484,9 @@ bool RunMainDialog() {
 bool IsMainDialogOpen() { return gMainDialog != nullptr; }
 bool IsMainDialogEnding() { return gMainDialog && gMainDialog->IsEnding(); }
 
-bool CloseMainDialog(Delivery delivery) {
+bool CloseMainDialog(AfterMainDialog next) {
     if (!gMainDialog || MainBusyState() != MainBusy::kIdle) return false;
-    gMainDialog->End(delivery == Delivery::kFollows);
+    gMainDialog->End(next == AfterMainDialog::kDelivery);
     return true;
 }
 

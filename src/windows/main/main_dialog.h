@@ -11,8 +11,8 @@ bool RunMainDialog();
 bool IsMainDialogOpen();
 // The person is done with it; it closes as soon as the present input is handled.
 bool IsMainDialogEnding();
+enum class AfterMainDialog { kNothing, kDelivery };
 // Ends it. False, and nothing changed, when something else has to be finished first.
-enum class Delivery { kNone, kFollows };
-bool CloseMainDialog(Delivery delivery = Delivery::kNone);
+bool CloseMainDialog(AfterMainDialog next = AfterMainDialog::kNothing);
 
 }  // namespace qm

@@ -99,7 +99,7 @@ TEST_F(MainWindowTest, ShowsThePictureAndEndsWithoutDelivery) {
 }
 
 TEST_F(MainWindowTest, DeliversToAHostWhenFramesAreProcessed) {
-    EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(Delivery::kFollows); }), kHostDone);
+    EXPECT_EQ(RunSession([](HWND) { CloseMainDialog(AfterMainDialog::kDelivery); }), kHostDone);
 }
 
 // Its own windows go first. Messages still come meanwhile.
@@ -121,7 +121,7 @@ TEST_F(MainWindowTest, StaysOpenWhenThePersonsWorkCannotBeSaved) {
         test::AnswerAlert(answer);
         RunCommand(kQuitCommand);
         EXPECT_NE(test::LastAlert().find("can't be saved"), std::string::npos);
-        CloseMainDialog(Delivery::kFollows);  // delivers, unless it is closed already
+        CloseMainDialog(AfterMainDialog::kDelivery);  // delivers, unless it is closed already
     };
     EXPECT_EQ(RunSession([&](HWND) { quit(IDNO); }), kHostDone);
     EXPECT_EQ(RunSession([&](HWND) { quit(IDYES); }), kHostStopped);
