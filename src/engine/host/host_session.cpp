@@ -344,7 +344,10 @@ HostResult HandleStart(AcquireRecord& record) {
     if (const SourceListEntry* const source = gSourceList.Current()) {
         MigrateScannerModelFiles(source->vendor.Text(), source->product.Text());
     }
+    // Hot folders and the light table alone work without this picture.
+    if (gHostFlags.isLauncher) quiet.emplace();
     stores.OpenSession();
+    quiet.reset();
     offerSupport();
     WritableHostFlags().opensLightTable =
         gHostFlags.isLightTableLauncher ||

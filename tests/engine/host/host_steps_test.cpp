@@ -415,5 +415,19 @@ TEST_F(HostStepsTest, HasTheStoresForItselfWhenTheOtherProgramIsClosed) {
     EXPECT_TRUE(isStored());
 }
 
+TEST_F(HostStepsTest, TellsOnlyTheMainWindowThatItsPictureIsOpenElsewhere) {
+    PrepareWindows();
+    ASSERT_TRUE(OpenSessionFile("picture.tif"));
+    const std::string path = gSessionFile.Path();
+    gSessionFile.Close();
+    ResourceFile other;
+    ASSERT_TRUE(other.Open(path));
+    for (const char* const host : {"QMAp", "VIVo", "RKAp"}) {
+        m_record.hostSignature = MakeFourCharCode(host);
+        EXPECT_EQ(Call(kStartStep), kHostStopped);
+        EXPECT_EQ(m_alerts.texts, std::vector{LoadString(60308)}) << host;
+    }
+}
+
 }  // namespace
 }  // namespace qm
