@@ -23,9 +23,11 @@ std::string BytesAsText(int64_t bytes) {
                           : FormatDecimal(bytes / kMega, 2) + " MB";
 }
 
-SIZE UprightSize(const PackedDib& picture, Orientation orientation) {
-    const SIZE size{GetDibWidth(picture), GetDibHeight(picture)};
+SIZE UprightSize(SIZE size, Orientation orientation) {
     return orientation.swapAxes ? SIZE{size.cy, size.cx} : size;
+}
+SIZE UprightSize(const PackedDib& picture, Orientation orientation) {
+    return UprightSize(SIZE{GetDibWidth(picture), GetDibHeight(picture)}, orientation);
 }
 
 }  // namespace
@@ -50,7 +52,7 @@ void MagnifierPane::SetMode(MagnifierMode mode) {
 void MagnifierPane::ShowPart(const ZoomImage& image, Orientation orientation, double x, double y) {
     const RECT content = GetContentRect();
     const SIZE size = image.Size();
-    const SIZE turned = orientation.swapAxes ? SIZE{size.cy, size.cx} : size;
+    const SIZE turned = UprightSize(size, orientation);
     const int width = std::min(GetRectWidth(content), turned.cx);
     const int height = std::min(GetRectHeight(content), turned.cy);
     const int left = static_cast<int>(x * turned.cx) - width / 2;
@@ -113,10 +115,10 @@ void MagnifierPane::TakeDetails(Details details) {
 void MagnifierPane::Describe() const {
     const Details* const details = FindDetails(m_path);
     if (!details || !details->size) return m_described("");
-    const ImageFileSize& size = *details->size;
-    m_described(FillText(
-        LoadString(kSizeText),
-        {std::to_string(size.pixels.cx), std::to_string(size.pixels.cy), BytesAsText(size.bytes)}));
+    const SIZE pixels = UprightSize(details->size->pixels, m_orientation);
+    m_described(FillText(LoadString(kSizeText),
+                         {std::to_string(pixels.cx), std::to_string(pixels.cy),
+                          BytesAsText(details->size->bytes)}));
 }
 
 // Larger than the pane where the mouse says which part is seen.

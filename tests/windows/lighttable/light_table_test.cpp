@@ -259,6 +259,15 @@ TEST_F(LightTableTest, MagnifiesThePictureUnderTheMouse) {
     // Other files come into the folder while the mouse rests on the picture.
     TheSessionView().PicturesSaved({Folder() + "/1.tif"});
     EXPECT_EQ(GetWindowText(Item(kPictureSizeText)), "60 x 40 Pixel (7.03 KB)");
+    test::TestPicture portrait(61, 40, 3, 8);
+    portrait.orientation = 6;
+    test::WriteTiff(Folder() + "/3.tif", portrait);
+    TheSessionView().PicturesSaved({Folder() + "/3.tif"});
+    EXPECT_TRUE(test::PumpUntil(
+        [] { return GetLightTableWindow()->Overview().MissingThumbnails().empty(); }));
+    test::Move(Item(kOverview), Cell(3));
+    EXPECT_TRUE(test::PumpUntil(
+        [&] { return GetWindowText(Item(kPictureSizeText)).starts_with("40 x 61 Pixel"); }));
 }
 
 // --- Albums ---------------------------------------------------------------------------------
