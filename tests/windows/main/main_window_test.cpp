@@ -320,6 +320,17 @@ TEST_F(MainWindowTest, KeysWorkInTheSmallWindowsToo) {
     });
 }
 
+// In this order they come back from the light table. Some desktops forget that a window lies above
+// its owner when it was shown first.
+TEST_F(MainWindowTest, WindowsAreShownAfterTheirOwners) {
+    RunSession([](HWND) {
+        const std::vector<HWND> windows = CollectOwnWindows();
+        for (auto window = windows.begin(); window != windows.end(); ++window)
+            EXPECT_EQ(std::find(window, windows.end(), GetParent(*window)), windows.end())
+                << GetWindowText(*window);
+    });
+}
+
 TEST_F(MainWindowTest, KeysReachTheTools) {
     RunSession([](HWND window) {
         std::vector<int> reached;

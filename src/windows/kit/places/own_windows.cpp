@@ -1,6 +1,7 @@
 #include "windows/kit/places/own_windows.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace qm {
 namespace {
@@ -12,7 +13,10 @@ std::vector<HWND> gBehind;  // those of them that others may lie over
 
 void AddOwnWindow(HWND window, bool behind) {
     if (std::find(gOwnWindows.begin(), gOwnWindows.end(), window) != gOwnWindows.end()) return;
-    gOwnWindows.insert(behind ? gOwnWindows.begin() : gOwnWindows.end(), window);
+    // Never before its owner: some desktops keep a window above that only if it was shown first.
+    const auto owner = std::find(gOwnWindows.begin(), gOwnWindows.end(), GetParent(window));
+    const auto first = owner == gOwnWindows.end() ? gOwnWindows.begin() : std::next(owner);
+    gOwnWindows.insert(behind ? first : gOwnWindows.end(), window);
     std::erase_if(gBehind, [](HWND old) { return !IsWindow(old); });
     if (behind) gBehind.push_back(window);
 }
