@@ -705,6 +705,22 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     EXPECT_TRUE(ScanJobsFolder().empty());
 }
 
+TEST_F(JobRunTest, AsksOnceForAScanThatHasGotAnotherName) {
+    Open("first.tif");
+    Job job = MakeJob();
+    for (int i = 0; i < 3; ++i) AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    ASSERT_TRUE(SaveJob(job, "Strip"));
+    std::filesystem::rename(File("first.tif"), File("Film 3.tif"));
+    int questions = 0;
+    const auto found = OpenJob("Strip", [&](const std::string&) {
+        ++questions;
+        return MissingPicture{MissingPicture::kChange, File("Film 3.tif")};
+    });
+    ASSERT_TRUE(found);
+    EXPECT_EQ(questions, 1);
+    for (const JobEntry& entry : found->entries) EXPECT_EQ(entry.path, File("Film 3.tif"));
+}
+
 TEST_F(JobRunTest, KeepsAJobWithUnsavedChangesForTheRunAfterACrash) {
     Open("first.tif");
     gJob = MakeJob();

@@ -163,21 +163,23 @@ class PictureFinder {
         isModified = true;
         if (m_dropsAll) return false;
         const PathPieces pieces = SplitPath(entry.path);
-        const std::string name = pieces.name + pieces.extension;
-        if (const auto moved = m_moved.find(pieces.folder); moved != m_moved.end()) {
-            const std::string path = moved->second + name;
-            if (path.size() <= kLongestJobPath && GetFileStatus(path) &&
-                !IsOtherPhotograph(entry, path)) {
-                Move(entry, path);
-                return true;
-            }
+        // Of one scan there may be many entries.
+        std::string path = m_files[entry.path];
+        if (const auto moved = m_folders.find(pieces.folder);
+            path.empty() && moved != m_folders.end())
+            path = moved->second + pieces.name + pieces.extension;
+        if (path.size() <= kLongestJobPath && GetFileStatus(path) &&
+            !IsOtherPhotograph(entry, path)) {
+            Move(entry, path);
+            return true;
         }
         const MissingPicture found = m_ask ? m_ask(entry.path) : MissingPicture{};
         m_isStopped = found.answer == MissingPicture::kStop;
         m_dropsAll = found.answer == MissingPicture::kDropAll;
         if (found.answer < MissingPicture::kChange) return false;
+        m_files[entry.path] = found.path;
         if (found.answer == MissingPicture::kChangeAll)
-            m_moved[pieces.folder] = SplitPath(found.path).folder;
+            m_folders[pieces.folder] = SplitPath(found.path).folder;
         Move(entry, found.path);
         return true;
     }
@@ -191,7 +193,7 @@ class PictureFinder {
     }
 
     const AskForPicture& m_ask;
-    std::map<std::string, std::string> m_moved;  // folders
+    std::map<std::string, std::string> m_files, m_folders;  // their new places
     bool m_dropsAll = false;
     bool m_isStopped = false;
 };
