@@ -24,7 +24,8 @@ class MissingPictureDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kNotFound = 62410, kLocateFile = 1628, kPathTooLong = 60330;  // texts
+    static constexpr int kNotFound = 62410, kLocateFile = 1628, kPathTooLong = 60330,
+                         kAllFiles = 60333;  // texts
 
     bool OnInitDialog() override {
         SetItemText(m_window, kMessage,
@@ -41,7 +42,7 @@ class MissingPictureDialog : public DialogPanelBase {
         FileDialog dialog{.owner = m_window,
                           .title = LoadString(kLocateFile),
                           .folder = SplitPath(m_path).folder,
-                          .filters = {{name, name}}};
+                          .filters = {{name, name}, {LoadString(kAllFiles), "*"}}};
         const std::string found = ChooseFileToOpen(std::move(dialog));
         if (found.empty()) return;
         if (found.size() > kLongestJobPath) {  // it would be cut when the job is saved
