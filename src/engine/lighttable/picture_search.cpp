@@ -9,9 +9,7 @@
 namespace qm {
 namespace {
 
-bool PassesTest(std::string_view text, TextTest test, std::string_view wanted,
-                decltype(PictureQuery::fold) fold) {
-    const std::wstring name = fold(text), part = fold(wanted);
+bool PassesTest(const std::wstring& name, TextTest test, const std::wstring& part) {
     switch (test) {
         case TextTest::kContains:
             return name.find(part) != std::wstring::npos;
@@ -33,6 +31,7 @@ bool PassesTest(std::string_view text, TextTest test, std::string_view wanted,
 
 void SearchFolder(const std::string& folder, const PictureQuery& query,
                   const SearchReports& reports) {
+    const std::wstring name = query.fold(query.name), comment = query.fold(query.comment);
     // The next folder is the last one.
     std::vector<std::string> folders{folder.ends_with('/') ? folder : folder + "/"};
     while (!folders.empty()) {
@@ -42,14 +41,12 @@ void SearchFolder(const std::string& folder, const PictureQuery& query,
         for (const FolderEntry& entry : entries) {
             if (!reports.goesOn(current)) return;
             if (entry.status.isFolder || !IsPicture(current, entry)) continue;
-            if (!query.name.empty() &&
-                !PassesTest(entry.name, query.nameTest, query.name, query.fold))
+            if (!name.empty() && !PassesTest(query.fold(entry.name), query.nameTest, name))
                 continue;
             SearchResult picture{current + entry.name, GetImageCaption(current + entry.name)};
-            const bool isRight =
-                query.comment.empty() ||
-                (!picture.comment.empty() &&
-                 PassesTest(picture.comment, query.commentTest, query.comment, query.fold));
+            const bool isRight = comment.empty() || (!picture.comment.empty() &&
+                                                     PassesTest(query.fold(picture.comment),
+                                                                query.commentTest, comment));
             if (isRight) reports.found(std::move(picture));
         }
         for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {

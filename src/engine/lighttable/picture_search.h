@@ -8,7 +8,6 @@
 
 namespace qm {
 
-// Without regard to the case of ASCII letters.
 enum class TextTest { kContains, kBeginsWith, kEndsWith, kIs, kIsNot, kContainsNot };
 
 // An empty text isn't looked for.
@@ -17,7 +16,8 @@ struct PictureQuery {
     std::string name;
     TextTest commentTest = TextTest::kContains;
     std::string comment;  // pictures without a comment never pass
-    std::wstring (*fold)(std::string_view text) = FoldName;  // equal results: the same text
+    // Texts are the same when this makes them so.
+    std::wstring (*fold)(std::string_view text) = FoldName;
 };
 
 struct SearchResult {
