@@ -29,6 +29,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/settings_sets.h"
+#include "engine/image/image_error.h"
 #include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/frame_drags.h"
@@ -48,6 +49,7 @@
 #include "engine/source/source_list.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
+#include "support/failing_reads.h"
 #include "support/raw_fixture.h"
 #include "support/session_end.h"
 #include "support/tagged_picture.h"
@@ -1074,6 +1076,24 @@ TEST_F(JobRunTest, WritesAChangedScanOnlyForAPersonWhoWantsItAsItIsNow) {
     }
 }
 
+// Who is told so deletes the entry with its frame.
+TEST_F(JobRunTest, TakesNoScanForAnotherOneWhenOneReadFails) {
+    Write("first.tif", 200, 100, 60);
+    Open("first.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    const auto expectNotOther = [](const std::string& problem) {
+        EXPECT_FALSE(problem.starts_with(GetImageErrorReason(kFrameOfOtherPicture)));
+    };
+    int number = 0;
+    for (bool hasHappened = true; hasHappened; number += 7) {
+        const test::FailingRead read(File("first.tif"), number);
+        RunJobEntries(job, PlanJob(job, {0}, Written::kAgain), {.failed = expectNotOther});
+        hasHappened = read.HasHappened();
+    }
+    EXPECT_GT(number, 10);
+}
+
 TEST_F(JobRunTest, TellsFilesThatWereMadeOfOtherPhotographs) {
     const auto makeJob = [&] {
         Open("card.tif");
@@ -1101,7 +1121,7 @@ TEST_F(JobRunTest, BringsScalesIntoTheLimitsOfEachPicture) {
     FrameSettings limited = frame;
     ClampFrameScale(limited, CurrentFrameNumbers());
     ASSERT_LT(limited.scaleX, frame.scaleX);
-    EXPECT_TRUE(MakeEntryCurrent(entry));
+    EXPECT_EQ(MakeEntryCurrent(entry), kNoImageError);
     EXPECT_EQ(CurrentFrame().scaleX, limited.scaleX);
 }
 

@@ -92,15 +92,16 @@ void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now) {
     if (follows && !StandsAsItsFile(entry)) TurnEntry(entry, now);
 }
 
-bool FitToCurrentImage(JobEntry& entry) {
-    if (!entry.HasFile()) return true;  // made for whatever is open
+ImageError FitToCurrentImage(JobEntry& entry) {
+    if (!entry.HasFile()) return kNoImageError;  // made for whatever is open
     const PictureIdentity now = IdentifyPicture(gCurrentImage.path);
-    if (ComparePhotographs(entry, now) != SamePhotograph::kYes) return false;
+    if (ComparePhotographs(entry, now) != SamePhotograph::kYes)
+        return now.sample == 0 ? kReadInterrupted : kFrameOfOtherPicture;
     const FramedPicture before = ReadFramedPicture(entry);
     const FramedPicture picture = DescribeFramedPicture();
     if (before != FramedPicture{}) {
         if (before.width != picture.width || before.height != picture.height) {
-            if (!IsWholePhotograph(entry)) return false;
+            if (!IsWholePhotograph(entry)) return kFrameOfOtherPicture;
             entry.thumbnail = entry.corrected = nullptr;  // they are made anew
             WriteAgain(entry);
         }
@@ -111,7 +112,7 @@ bool FitToCurrentImage(JobEntry& entry) {
     ClampFrameScale(entry.Frame(), CurrentFrameNumbers());
     FollowTurnOfFile(entry, gCurrentImage.upright);
     NoteFramedPicture(entry);
-    return true;
+    return kNoImageError;
 }
 
 }  // namespace qm

@@ -4,6 +4,7 @@
 
 #include "engine/batch/jobs/job_entry.h"
 #include "engine/frames/stored_work.h"
+#include "engine/image/image_error.h"
 #include "engine/source/picture_identity.h"
 
 namespace qm {
@@ -26,8 +27,8 @@ void TakePhotographAsItIs(JobEntry& entry);
 // Another program may have noted a turn in the file since: `now` is what it says. An entry that
 // somebody has turned in another way stays as it is.
 void FollowTurnOfFile(JobEntry& entry, const OrientationChoice& now);
-// Brings the entry's frame to the current image and into its limits; false when nobody knows where
-// it belongs there.
-bool FitToCurrentImage(JobEntry& entry);
+// Brings the entry's frame to the current image and into its limits, unless nobody knows where it
+// belongs there.
+ImageError FitToCurrentImage(JobEntry& entry);
 
 }  // namespace qm

@@ -225,8 +225,8 @@ JobEntry MakeDroppedEntry(const FrameSettings& frame, const std::string& path) {
     return entry;
 }
 
-bool MakeEntryCurrent(JobEntry& entry) {
-    const bool isSamePicture = FitToCurrentImage(entry);
+ImageError MakeEntryCurrent(JobEntry& entry) {
+    const ImageError result = FitToCurrentImage(entry);
     const JobEntrySettings& settings = entry.settings;
     const JobFrameExtras& extras = settings.extras;
     GeneralSettings& general = WritableGeneralSettings();
@@ -277,7 +277,7 @@ bool MakeEntryCurrent(JobEntry& entry) {
     if (preferences.isStored || !GetFilmBasePairs(CurrentFrame()).isChosen) {
         UseFilmBase({preferences.filmBase, preferences.isFilmBaseChosen != 0}, CurrentFrame());
     }
-    return isSamePicture;
+    return result;
 }
 
 GeneralSettings RestoreEntryPreferences(const GeneralSettings& before, GeneralSettings now) {

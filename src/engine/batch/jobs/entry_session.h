@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/batch/jobs/job_entry.h"
+#include "engine/image/image_error.h"
 #include "engine/settings/general_settings.h"
 
 namespace qm {
@@ -23,10 +24,10 @@ void CopyDevelopment(const JobEntry& from, JobEntry& to);
 // before. Only for a lent session (`session/lent_session.h`).
 //
 // Another program may have changed the file since the frame was made. With other inches the frame,
-// also that of the entry, keeps its pixels. False for another photograph, and for another size
-// unless the whole of a dropped photograph is wanted: then the frame lies anywhere and must not be
-// written; `kFrameOfOtherPicture` says so.
-bool MakeEntryCurrent(JobEntry& entry);
+// also that of the entry, keeps its pixels. `kFrameOfOtherPicture` for another photograph, and for
+// another size unless the whole of a dropped photograph is wanted: then the frame lies anywhere and
+// must not be written. Nor while the pixels can't be read, so that nobody knows.
+ImageError MakeEntryCurrent(JobEntry& entry);
 
 // The preferences `now`, with those of `before` that entries have of their own. A person who edits
 // an entry may change others meanwhile, such as units.

@@ -165,7 +165,7 @@ void RefreshEntries(const std::vector<JobEntry*>& entries, std::chrono::millisec
             entry->HasFile() && (ImageFileKindByName(entry->path) != FileKind::kCameraRaw ||
                                  IsFileInCache(entry->path));
         if (!isQuick || loan.Open(entry->path) != kNoImageError) continue;
-        if (!MakeEntryCurrent(*entry)) continue;
+        if (MakeEntryCurrent(*entry) != kNoImageError) continue;
         FrameSettings& frame = CurrentFrame();
         // Nobody has seen dropped files.
         if (!MeasureNewFilmBase(frame) || !entry->thumbnail) continue;

@@ -93,7 +93,8 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
     if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
         return failWith(kCannotOpenImageFile);
     if (const ImageError error = loan.Open(path); error != kNoImageError) return failWith(error);
-    if (!MakeEntryCurrent(entry)) return failWith(kFrameOfOtherPicture);
+    if (const ImageError error = MakeEntryCurrent(entry); error != kNoImageError)
+        return failWith(error);
     const JobFrameExtras& extras = entry.settings.extras;
     // A job adjusts no frame of the open picture.
     if (!entry.HasFile() && (extras.adjusts || entry.settings.findsFrame))

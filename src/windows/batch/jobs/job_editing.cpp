@@ -78,11 +78,11 @@ void GiveMainWindowBack() {
     RefreshJobWindow();
 }
 
-// The session must be lent already. `isSamePicture`: whether the frame lies where it was made.
-ImageError LoadEntryIntoSession(JobEntry& entry, LentSession& loan, bool& isSamePicture) {
+// The session must be lent already. `fit`: whether the frame lies where it was made.
+ImageError LoadEntryIntoSession(JobEntry& entry, LentSession& loan, ImageError& fit) {
     const std::string path = entry.HasFile() ? entry.path : loan.OwnPicture();
     if (const ImageError result = loan.Open(path); result != kNoImageError) return result;
-    isSamePicture = MakeEntryCurrent(entry);
+    fit = MakeEntryCurrent(entry);
     WritableGeneralSettings().saveFileBatch = 0;
     ForgetFrameSnapshots();
     return kNoImageError;
@@ -130,10 +130,9 @@ bool StartEditingEntry(size_t index) {
         TakeChangedPictures(changed, *gJob);
     std::unique_ptr<LentSession> newLoan;
     if (!gEditing) newLoan = std::make_unique<LentSession>(LentSession::kShown);
-    bool isSamePicture = true;
-    ImageError result = kNoImageError;
+    ImageError result = kNoImageError, fit = kNoImageError;
     try {
-        result = LoadEntryIntoSession(entry, gEditing ? *gEditing->loan : *newLoan, isSamePicture);
+        result = LoadEntryIntoSession(entry, gEditing ? *gEditing->loan : *newLoan, fit);
     } catch (...) {
         // The session may be that of neither entry.
         if (gEditing) GiveMainWindowBack();
@@ -145,13 +144,13 @@ bool StartEditingEntry(size_t index) {
         return false;
     }
     if (gEditing) newLoan = std::move(gEditing->loan);
-    gEditing = Editing{index, {}, std::move(newLoan), isSamePicture};
+    gEditing = Editing{index, {}, std::move(newLoan), fit == kNoImageError};
     TellWindows();
     ShowCurrentImage();
     gEditing->start = GetEditedState();
     StartAutomaticWork(entry);
     RefreshJobWindow();
-    if (!isSamePicture) ShowImageError(entry.path, kFrameOfOtherPicture);
+    if (fit != kNoImageError) ShowImageError(entry.path, fit);
     return true;
 }
 
