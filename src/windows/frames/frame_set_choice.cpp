@@ -51,7 +51,6 @@ FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
 // As a set holds them, to be used on any picture.
 FrameList FramesForSet() {
     FrameList frames = gFrameList;
-    ForgetPictureName(frames, gFrameSource);
     std::ranges::for_each(frames, ForgetRetouching);
     return frames;
 }
@@ -73,14 +72,13 @@ void TakeOutputName(const FrameSettings& from, FrameSettings& to) {
 FrameList AsUsedHere(FrameList frames) {
     StandAsPicture(frames);
     for (FrameSettings& frame : frames) {
+        // The names say what the set was made on.
+        TakeOutputName({}, frame);
         ForgetRetouching(frame);
         ForgetFilmMeasurements(frame);
         RepairStoredFrame(frame, gFrameSource);
     }
     ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
-    ClearDuplicateOutputNames(frames);
-    // The name of an only frame says whom the set was made on.
-    if (frames.size() == 1) TakeOutputName({}, frames.front());
     return frames;
 }
 

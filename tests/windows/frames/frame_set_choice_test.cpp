@@ -112,19 +112,21 @@ TEST_F(FrameSetChoice, LeavesTheMeasuredFilmToItsPicture) {
     EXPECT_EQ(gFrameList.front().filmChannelFactors, kUnmeasuredFilmFactors);
 }
 
-// A scan's results must not replace those of the scan that the set was made on.
-TEST_F(FrameSetChoice, NamesTheFirstFrameAfterThePictureAtHand) {
+// A scan's results must not be taken for those of the scan that the set was made on.
+TEST_F(FrameSetChoice, LeavesNamesToTheScanThatTheyWereGiven) {
     WritableFrameSource().displayName = "box1.tif";
-    NameAfterPicture(gFrameList.front(), gFrameSource);
-    gFrameList.back().hasOwnName = 1;
-    StoreText(gFrameList.back().outputName, "label");
+    for (FrameSettings& frame : gFrameList) {
+        frame.hasOwnName = 1;
+        StoreText(frame.outputName, &frame == &gFrameList.front() ? "12-0457" : "12-0458");
+    }
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);
     EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1);
     WritableFrameSource().displayName = "box2.tif";
     Choose(1);
     EXPECT_EQ(LoadText(gFrameList.front().outputName), "box2");
-    EXPECT_EQ(LoadText(gFrameList.back().outputName), "label");
+    EXPECT_FALSE(gFrameList.back().hasOwnName);
+    EXPECT_EQ(LoadText(gFrameList.back().outputName), "");
 }
 
 // One crop for all portraits of a class: the file of each child must have its own name.
