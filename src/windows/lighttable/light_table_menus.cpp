@@ -5,6 +5,8 @@
 #include "engine/formats/file_cache.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/thumbnail_cache.h"
+#include "platform/services.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/kit/controls/popup_menu.h"
 #include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/light_table_window.h"
@@ -114,6 +116,7 @@ void LightTableWindow::ShowPrintMenu() {
         ShowWindow(m_window, SW_HIDE);
         printing.runPageLayout();
         ShowWindow(m_window, SW_SHOW);
+        KeepWindowAbove(GetJobWindow(), m_window);  // some desktops forget it with a hidden window
     } else {
         constexpr size_t kAllOfAlbum = 0, kAllOfOverview = 2;
         // Other programs may have changed pictures out of view.
