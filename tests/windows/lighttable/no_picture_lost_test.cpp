@@ -203,10 +203,7 @@ std::string NoPictureIsLost::Act() {
         case 6: {
             const std::string folder = SomeFolder();
             // Nobody has agreed to replace anything.
-            if (std::ranges::any_of(pictures, [&](const std::string& picture) {
-                    return fs::exists(folder + "/" + ExtractPathFileName(picture));
-                }))
-                return "nothing";
+            if (!FindChangedCopies(pictures, folder).empty()) return "nothing";
             ExportPictures(pictures, folder, [](int64_t, int64_t) { return true; });
             return "exported";
         }
