@@ -13,6 +13,7 @@
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/lighttable/album_file.h"
+#include "engine/preview/preview.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/support/support_log.h"
@@ -35,6 +36,7 @@
 #include "windows/main/dialogs/support_dialog.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/picture_requests.h"
+#include "windows/main/preview/asked_picture.h"
 #include "windows/main/print_actions.h"
 
 namespace qm {
@@ -79,6 +81,8 @@ class ModuleView : public SessionView {
     }
 
     bool ChooseImageProfile(ProfileQuestion& question) override {
+        std::optional<AskedPicture> shown;  // unless it is open already
+        if (!HasPreview()) shown.emplace(question.imagePath);
         return AskImageProfile(GetFrontWindow(), question);
     }
     bool KeepsFrames(const std::string& path) override {

@@ -1,13 +1,10 @@
 #include "windows/main/window_titles.h"
 
-#include <string>
-
 #include "engine/base/files/file_names.h"
 #include "engine/base/product_version.h"
 #include "engine/preview/preview.h"
 #include "engine/session/densitometer.h"
 #include "engine/settings/general_settings.h"
-#include "engine/source/current_image.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/main_window/main_window.h"
@@ -36,12 +33,12 @@ std::string ShownChannelNames() {
 
 }  // namespace
 
-void ShowWindowTitles() {
+void ShowWindowTitles(const std::string& picture) {
     constexpr int kProductName = 300, kJobEditor = 1609;
     const std::string editor = IsEditingJobEntry() ? " " + LoadString(kJobEditor) : "";
     SetWindowText(GetControlPalette(), GetVersionString() + editor);
     std::string title = LoadString(kProductName);
-    if (!gCurrentImage.path.empty()) title += " " + ExtractPathFileName(gCurrentImage.path);
+    if (!picture.empty()) title += " " + ExtractPathFileName(picture);
     if (const std::string channels = ShownChannelNames(); !channels.empty()) {
         title += " (" + channels + ")";
     }

@@ -7,6 +7,7 @@
 #include <random>
 #include <utility>
 
+#include "dialogs/frame_page.h"
 #include "dialogs/light_table.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -22,14 +23,17 @@
 #include "engine/source/current_image.h"
 #include "main_session.h"
 #include "platform/base/files.h"
+#include "platform/dialog.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
+#include "windows/kit/main_window/preview_item.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
+#include "windows/main/palette/palette.h"
 
 namespace qm {
 namespace {
@@ -407,6 +411,50 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
         scan(2);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, place) << "it came back";
+    });
+}
+
+TEST_F(ChangedFileTest, ShowsThePictureThatAPersonIsAskedAbout) {
+    const std::string path = File("Scan1.tif");
+    const auto scan = [&](uint8_t light) {
+        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
+    };
+    const auto expectShown = [&](int light) {
+        RECT room{};
+        GetClientRect(PreviewItem(), &room);
+        const COLORREF shown = test::PixelOf(PreviewItem(), {room.right / 2, room.bottom / 2});
+        EXPECT_NEAR(GetGValue(shown), light, 2);
+        EXPECT_TRUE(GetWindowText(GetMainWindow()).ends_with(" Scan1.tif"));
+    };
+    const auto isFrameTold = [] {
+        return std::ranges::any_of(ChildWindows(GetControlPalette()), [](HWND item) {
+            return GetDlgCtrlID(item) == dialogs::frame_page::kOriginalWidth &&
+                   IsWindowVisible(item);
+        });
+    };
+    const std::string other = CopySample("other.jpg");
+    int questions = 0;
+    const auto openAndAnswer = [&](int light) {
+        scan(static_cast<uint8_t>(light));
+        test::WhenModal([&, light](HWND question) {
+            ++questions;
+            expectShown(light);
+            EXPECT_FALSE(isFrameTold()) << "it is that of the picture before";
+            test::Key(question, VK_RETURN);
+        });
+        EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        EXPECT_TRUE(isFrameTold());
+    };
+    RunSession([&](HWND) {
+        SelectPaletteTab(PalettePage::kFrame);
+        openAndAnswer(60);  // which profile it gets
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
+        ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        openAndAnswer(200);  // whose its frames are
+        EXPECT_EQ(questions, 2);
+        expectShown(200);
     });
 }
 

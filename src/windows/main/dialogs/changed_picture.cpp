@@ -8,6 +8,7 @@
 #include "platform/resources.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
+#include "windows/main/preview/asked_picture.h"
 
 namespace qm {
 using namespace dialogs::changed_picture;
@@ -50,6 +51,7 @@ bool AskWhetherToKeepFrames(HWND owner, const std::string& path) {
     static std::map<std::string, bool> answers;  // by folder
     const std::string folder = SplitPath(path).folder;
     if (const auto known = answers.find(folder); known != answers.end()) return known->second;
+    const AskedPicture shown(path);
     const Answer answer = ChangedPictureDialog(owner, path).Ask();
     if (answer.isForFolder) answers[folder] = answer.keepsFrames;
     return answer.keepsFrames;

@@ -283,6 +283,10 @@ void SelectPaletteTab(PalettePage page) {
     if (gPalette) gPalette->Tabs().Show(page);
 }
 
+void ShowPalettePages(bool areShown) {
+    if (gPalette) areShown ? gPalette->Tabs().ShowChosen() : gPalette->Tabs().HidePages();
+}
+
 void ToggleDensitometerWindow() {
     // The page that asks for it goes away with its window.
     PostCommand(GetControlPalette(), kDockCommand);

@@ -22,6 +22,8 @@ HWND GetControlPalette();  // null while there is none
 
 enum class PalettePage { kGeneral, kFrame, kDensitometer };
 void SelectPaletteTab(PalettePage page);
+// Without them it tells nothing about the picture.
+void ShowPalettePages(bool areShown);
 // Pixels per inch in the field of the frame's resolution, which the frame keeps; nothing shows that
 // again. A number that is being typed there stays.
 void ShowOtherResolution(std::optional<int> resolution);

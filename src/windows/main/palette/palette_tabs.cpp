@@ -68,6 +68,12 @@ void PaletteTabs::ShowChosen() {
     FitHeight();
 }
 
+void PaletteTabs::HidePages() {
+    for (const PalettePanel* const page : Pages()) {
+        if (page) ShowWindow(page->Window(), SW_HIDE);
+    }
+}
+
 void PaletteTabs::Refresh() {
     for (PalettePanel* const page : Pages()) {
         if (page && IsWindowVisible(page->Window())) page->Refresh();

@@ -25,6 +25,7 @@ class PaletteTabs {
     void Show(PalettePage page);
     // After a person has chosen a tab.
     void ShowChosen();
+    void HidePages();  // until then
     void ToggleCollapse();
     void ToggleDensitometer();
     // What is shown, as `PalettePanel` does.

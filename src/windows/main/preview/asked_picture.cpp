@@ -1,0 +1,39 @@
+#include "windows/main/preview/asked_picture.h"
+
+#include "windows/kit/drawing/draw_dib.h"
+#include "windows/kit/drawing/drawing.h"
+#include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/preview_item.h"
+#include "windows/main/palette/palette.h"
+#include "windows/main/window_titles.h"
+
+namespace qm {
+
+AskedPicture::AskedPicture(const std::string& path) {
+    if (!GetMainWindow()) return;
+    RECT room{};
+    GetClientRect(PreviewItem(), &room);
+    m_thumbnail = GetThumbnailForFile(path, {room.right, room.bottom});
+    ReplacePreview([this] { Paint(); });
+    ShowPalettePages(false);
+    ShowWindowTitles(path);
+}
+
+AskedPicture::~AskedPicture() {
+    if (!GetMainWindow()) return;
+    ReplacePreview({});
+    ShowPalettePages(true);
+    ShowWindowTitles();
+}
+
+void AskedPicture::Paint() const {
+    FillItem(GetMainWindow(), kPreviewItem, GetSysColor(COLOR_APPWORKSPACE));
+    const PackedDib& picture = m_thumbnail.picture;
+    if (!picture) return;
+    RECT room{};
+    GetClientRect(PreviewItem(), &room);
+    const DrawingContext dc(PreviewItem());
+    DrawOrientedDib(dc, picture, GetDibRect(picture), room, m_thumbnail.upright);
+}
+
+}  // namespace qm
