@@ -97,10 +97,11 @@ void PagePictures::Want(const PageLayout& layout) {
 void PagePictures::Take(const std::string& path, const PictureColors& colors,
                         const PackedDib* picture) {
     if (colors != *m_colors) return;  // made before the colours were changed
+    const auto wanted = m_wanted.extract(path);
+    if (wanted.empty()) return;  // it was read twice, and is there
     Entry& entry = m_entries[path];
     DeleteObject(entry.bitmap);
-    entry = {picture ? MakeBitmap(*picture) : HBITMAP(), picture == nullptr, m_wanted[path]};
-    m_wanted.erase(path);
+    entry = {picture ? MakeBitmap(*picture) : HBITMAP(), picture == nullptr, wanted.mapped()};
     m_arrived();
 }
 
