@@ -25,10 +25,14 @@ if [ ! -f "$made" ]; then
     echo force-unsafe-io >"$made"  # packages install several times quicker
 fi
 cp /etc/hosts /etc/resolv.conf "$root/etc/"  # the way to the package servers
-mkdir -p "$root/quillomere"
-# Without files that are gone since the last call; what was built stays.
-find "$root/quillomere" -mindepth 1 -maxdepth 1 ! -name build -exec rm -r {} +
-git archive HEAD | tar -x -C "$root/quillomere"
+commit=$(git rev-parse HEAD)
+if [ "$(cat "$root/commit" 2>/dev/null)" != "$commit" ]; then
+    # With what was built, since that may be newer than the files of this commit.
+    rm -rf "$root/quillomere"
+    mkdir "$root/quillomere"
+    git archive HEAD | tar -x -C "$root/quillomere"
+    echo "$commit" >"$root/commit"
+fi
 
 # In namespaces of their own, so that neither mounts nor processes outlive the command.
 # shellcheck disable=SC2016
