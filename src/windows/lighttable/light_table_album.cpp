@@ -224,6 +224,7 @@ bool LightTableWindow::TakeCopied(const CopiedPicture& copied) {
         });
         m_grid->Redraw();  // its title counts what is there
     }
+    m_album->FileSeen(copied.target);  // what another program makes of it from now on is a change
     m_album->Edited();
     StartThumbnailReading();
     return true;
