@@ -16,8 +16,9 @@ namespace {
 locale_t PersonsLocale() {
     static const locale_t locale = [] {
         const locale_t own = newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "", nullptr);
-        const bool hasAllLetters = own && nl_langinfo_l(CODESET, own) == std::string_view("UTF-8");
-        return hasAllLetters ? own : newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        if (own && nl_langinfo_l(CODESET, own) == std::string_view("UTF-8")) return own;
+        if (own) freelocale(own);
+        return newlocale(LC_COLLATE_MASK | LC_CTYPE_MASK, "C.UTF-8", nullptr);
     }();
     return locale;
 }
