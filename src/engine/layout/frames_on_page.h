@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 
+#include "engine/base/geometry/direction.h"
 #include "engine/layout/page_layout.h"
 
 namespace qm {
@@ -65,7 +66,6 @@ bool TakePictureSize(PageLayout& layout, uint32_t picture, SIZE pixels);
 bool TakeUprightTurns(PageLayout& layout, uint32_t picture, int uprightTurns);
 
 // Moves each selected frame to the next guide, dot of the grid or edge of the printable area.
-enum class Direction { kLeft, kUp, kRight, kDown };
 void SnapToNextLine(PageLayout& layout, int page, const LayoutPaper& paper, Direction direction,
                     double leastGridDistance);
 

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/base/geometry/direction.h"
 #include "engine/lighttable/picture_cell.h"
 
 namespace qm {
@@ -39,7 +40,6 @@ std::vector<size_t> ReadingOrder(std::span<const RECT> cells);
 
 // --- Arrow keys -----------------------------------------------------------------------------
 
-enum class Direction { kLeft, kUp, kRight, kDown };
 // The outermost cell; -1 when there is none.
 int FindEdgePicture(std::span<const RECT> cells, Direction direction);
 // The next cell in the same row or column, else the one that comes nearest in another; -1: none.
