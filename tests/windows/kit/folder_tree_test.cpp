@@ -335,6 +335,12 @@ TEST_F(FolderTreeTest, KeepsFavourites) {
     EXPECT_TRUE(dialog.Show().starts_with("3.jpg||"));
     choose(dialog, 1);  // a separator changes nothing
     EXPECT_EQ(dialog.tree->GetRootPath(), m_temp.File("a&b"));
+
+    Fill(dialog);
+    fs::rename(m_temp.File("a&b"), m_temp.File("renamed"));
+    dialog.DoubleClick(6);
+    EXPECT_EQ(dialog.tree->GetRootPath(), m_temp.Path()) << "where its folder is still to be found";
+    EXPECT_TRUE(dialog.Show().find("renamed") != std::string::npos);
 }
 
 TEST_F(FolderTreeTest, DragsPicturesWithWholePaths) {

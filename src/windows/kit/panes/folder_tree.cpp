@@ -20,11 +20,6 @@ namespace {
 constexpr int kAddRootText = 7069, kDeleteText = 7070, kAddCurrentText = 7071;
 constexpr int kIndent = 10;  // of a folder in the combo box, in units
 
-std::string ExistingFolder(const std::string& path) {
-    const std::string folder = NormalizePath(path);
-    return IsFolder(folder) ? folder : "/";
-}
-
 }  // namespace
 
 FolderTreeView::FolderTreeView(const FolderTreePlace& place)
@@ -43,14 +38,23 @@ FolderTreeView::~FolderTreeView() {
 
 // --- Folders --------------------------------------------------------------------------------
 
+// When another program has renamed or deleted it, the next one above shows what became of it. Above
+// albums there are none.
+std::string FolderTreeView::FindExistingFolder(const std::string& path) const {
+    std::string folder = NormalizePath(path);
+    while (folder != "/" && !IsFolder(folder))
+        folder = m_place.foldersOnly ? "/" : GetParentFolder(folder);
+    return folder;
+}
+
 void FolderTreeView::SetRootPath(const std::string& path) {
     // Where there are no albums, folders of the system mustn't look like some.
-    m_root = m_place.foldersOnly && !IsFolder(path) ? std::string() : ExistingFolder(path);
+    m_root = m_place.foldersOnly && !IsFolder(path) ? std::string() : FindExistingFolder(path);
     FillCombo();
 }
 
 void FolderTreeView::SetCurrentFolderPath(const std::string& path) {
-    m_current = ExistingFolder(path);
+    m_current = FindExistingFolder(path);
     FillCombo();
 }
 

@@ -179,6 +179,7 @@ class FolderTreeView {
     void ScrollTo(int position);
     void RowsChanged();
 
+    std::string FindExistingFolder(const std::string& path) const;
     bool OpenFolder(const std::string& path);
     void OnComboCommand(int command);
 
