@@ -126,6 +126,8 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
         index = kOpenSampleImage;
 
     const Choice choice = ChoosePicture(index, options);
+    // It has its store and its frames, and nothing about it is asked again.
+    if (choice.isKept && !choice.path.empty()) return SourceStart::kKept;
     const ImageError result =
         choice.path.empty() ? kReadFailed : DescribeImageFile(choice.path, image);
     if (result != kNoImageError) {
@@ -143,14 +145,14 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     WritableSourceList().currentIndex = listed.index;
     // The input profile and the stored preview go by it.
     UseOriginalOfCurrentSource();
-    image.needsPreview = !listed.wasListed || (index <= 0 && index != kKeepCurrentImage &&
-                                               !choice.isKept && !CurrentPreviewFileExists());
+    image.needsPreview = !listed.wasListed ||
+                         (index <= 0 && index != kKeepCurrentImage && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));
     // What was answered for this picture earlier still holds.
     const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();
     if (options.mayAsk && !isAnswered) RunAssignProfileDialog();
     if (options.mayAsk && !listed.wasAsked) WarnWhenFramesMayLieElsewhere();
-    return choice.isKept ? SourceStart::kKept : SourceStart::kStarted;
+    return SourceStart::kStarted;
 }
 
 }  // namespace qm
