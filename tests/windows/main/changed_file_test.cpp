@@ -5,10 +5,12 @@
 #include <cmath>
 #include <functional>
 #include <random>
+#include <set>
 #include <utility>
 
 #include "dialogs/frame_page.h"
 #include "dialogs/light_table.h"
+#include "dialogs/picture_standard_page.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
@@ -21,6 +23,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
+#include "engine/source/source_session.h"
 #include "main_session.h"
 #include "platform/base/files.h"
 #include "platform/dialog.h"
@@ -33,7 +36,9 @@
 #include "windows/lighttable/light_table.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
+#include "windows/raw/picture_settings.h"
 
 namespace qm {
 namespace {
@@ -91,6 +96,13 @@ void TurnOnLightTable(int tool, int times = 1) {
 // Whether the frames are wanted on a picture that was edited, or is the next one of its name.
 void AnswerWhetherToKeepFrames(int answer) {
     test::WhenModal([answer](HWND question) { test::Click(GetDlgItem(question, answer)); });
+}
+
+// On whichever page.
+HWND ItemOf(HWND window, int id) {
+    const std::vector<HWND> items = ChildWindows(window);
+    const auto found = std::ranges::find(items, id, GetDlgCtrlID);
+    return found == items.end() ? HWND() : *found;
 }
 
 // Programs that write into a file leave a new time.
@@ -408,6 +420,9 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
         AnswerWhetherToKeepFrames(IDCANCEL);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, whole);
+        test::AnswerFile({});
+        EXPECT_EQ(SwitchMode({{.index = kChooseImageFile}}), SwitchResult::kKept)
+            << "who chooses no other picture isn't asked about this one again";
         scan(2);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, place) << "it came back";
@@ -428,10 +443,18 @@ TEST_F(ChangedFileTest, ShowsThePictureThatAPersonIsAskedAbout) {
         EXPECT_TRUE(GetWindowText(GetMainWindow()).ends_with(" Scan1.tif"));
     };
     const auto isFrameTold = [] {
-        return std::ranges::any_of(ChildWindows(GetControlPalette()), [](HWND item) {
-            return GetDlgCtrlID(item) == dialogs::frame_page::kOriginalWidth &&
-                   IsWindowVisible(item);
-        });
+        return IsWindowVisible(ItemOf(GetControlPalette(), dialogs::frame_page::kOriginalWidth));
+    };
+    const auto isHistogramShown = [] {
+        const HWND plot =
+            ItemOf(PictureSettingsWindow(), dialogs::picture_standard_page::kHistogram);
+        RECT room{};
+        GetClientRect(plot, &room);
+        std::set<COLORREF> colors;
+        for (int x = 2; x < room.right - 2; ++x) {
+            for (const int y : {2, room.bottom - 3}) colors.insert(test::PixelOf(plot, {x, y}));
+        }
+        return colors.size() > 1;
     };
     const std::string other = CopySample("other.jpg");
     int questions = 0;
@@ -441,6 +464,7 @@ TEST_F(ChangedFileTest, ShowsThePictureThatAPersonIsAskedAbout) {
             ++questions;
             expectShown(light);
             EXPECT_FALSE(isFrameTold()) << "it is that of the picture before";
+            EXPECT_FALSE(isHistogramShown()) << "likewise";
             test::Key(question, VK_RETURN);
         });
         EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
@@ -452,9 +476,11 @@ TEST_F(ChangedFileTest, ShowsThePictureThatAPersonIsAskedAbout) {
         WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
         CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
         ASSERT_EQ(OpenPicture(other), SwitchResult::kSwitched);
+        ASSERT_TRUE(test::PumpUntil(isHistogramShown));
         openAndAnswer(200);  // whose its frames are
         EXPECT_EQ(questions, 2);
         expectShown(200);
+        EXPECT_TRUE(test::PumpUntil(isHistogramShown));
     });
 }
 

@@ -1,5 +1,8 @@
 #include "windows/main/preview/asked_picture.h"
 
+#include "engine/frames/frame_source.h"
+#include "engine/preview/preview.h"
+#include "engine/source/session_view.h"
 #include "windows/kit/drawing/draw_dib.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window.h"
@@ -11,6 +14,10 @@ namespace qm {
 
 AskedPicture::AskedPicture(const std::string& path) {
     if (!GetMainWindow()) return;
+    // The other windows tell of the open picture as long as it has a preview.
+    FreePreviewBuffers();
+    WritableFrameSource().preview.visible.reset();
+    TheSessionView().ImageChanged();
     RECT room{};
     GetClientRect(PreviewItem(), &room);
     m_thumbnail = GetThumbnailForFile(path, {room.right, room.bottom});

@@ -7,8 +7,8 @@
 
 namespace qm {
 
-// While it lives, the main window shows this picture in place of the one before, and the palette
-// tells nothing. Without a main window it does nothing.
+// While it lives, the main window shows this picture in place of the one before, which loses its
+// preview, and the palette tells nothing. Without a main window it does nothing.
 class AskedPicture {
  public:
     explicit AskedPicture(const std::string& path);

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/preview/preview.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/popup_menu.h"
@@ -21,7 +22,9 @@ std::string PercentText(int percent) { return std::to_string(percent) + "%"; }
 
 void RebuildZoomMenu() {
     const int percent = IsPreviewReplaced() ? 100 : CurrentZoomRange().current;
-    SetItemTextIfChanged(GetMainWindow(), kZoomMenuCommand, PercentText(percent) + "  \u25BE");
+    const bool isKnown = HasPreview() || !IsPreviewReplaced();  // else the picture isn't open yet
+    SetItemTextIfChanged(GetMainWindow(), kZoomMenuCommand,
+                         (isKnown ? PercentText(percent) + "  " : "") + "\u25BE");
 }
 
 void ChooseZoom() {
