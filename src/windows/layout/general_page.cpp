@@ -314,6 +314,7 @@ bool LayoutGeneralPage::OnScroll(int control, int code) {
 }
 
 bool LayoutGeneralPage::OnTimer(uintptr_t id) {
+    m_pictures->FollowFolders();
     if (id == kTypingTimer) {
         ApplyTypedNumber();
         return true;

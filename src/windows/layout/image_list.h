@@ -32,6 +32,10 @@ class ImageList {
     bool SelectAll();
     // Of the pictures that are selected on the page.
     void ShowSelectionOfPage();
+    // To be called again and again: shows what other programs bring and take away.
+    void FollowFolders() {
+        if (m_pane->FollowFolders()) TellSelection();
+    }
 
     // Each answers whether the message was the list's.
     bool HandleCommand(int control, int notification);

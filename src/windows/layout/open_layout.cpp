@@ -214,7 +214,6 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
         if (m_findTurn) picture->upright = m_findTurn(path).value_or(picture->upright);
         pictures.push_back(std::move(*picture));
     }
-    FollowChangedFiles();  // the page may still show those of another memory card
     if (!unread.empty()) ShowWarning(TextWithFileNames(kNotReadText, unread));
     return pictures;
 }
@@ -234,10 +233,6 @@ void OpenLayout::FollowFiles() {
     if (!isOther) return;
     StoreSoon();
     changed();
-}
-
-void OpenLayout::FollowChangedFiles() {
-    if (pictures && pictures->HaveFilesChanged()) FollowFiles();
 }
 
 void OpenLayout::FollowRenamed(const RenamedPaths& renamed) {

@@ -115,15 +115,12 @@ class OpenLayout {
 
     // --- Pictures ---------------------------------------------------------------------------
 
-    // For the pages, which then show these files as they are now. Names those to the person that
-    // can't be read.
+    // For the pages. Names those to the person that can't be read.
     std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths);
     PlacingRules MakePlacingRules();
     // Shows changed files as they are now. Pictures keep their proportions when these have got
     // others.
     void FollowFiles();
-    // The same, soon done when nothing has changed.
-    void FollowChangedFiles();
     // Before the pictures are printed or copied. False when others have got their names, as on
     // another memory card, and the person doesn't want those.
     bool ConfirmPictures();

@@ -1,6 +1,5 @@
 #include "windows/layout/page_pictures.h"
 
-#include <algorithm>
 #include <set>
 
 #include "engine/color/bitmap_color_converter.h"
@@ -112,9 +111,10 @@ void PagePictures::SetColors(const PictureColors& colors) {
     Clear();
 }
 
-bool PagePictures::HaveFilesChanged() const {
-    return std::ranges::any_of(
-        m_entries, [](const auto& entry) { return GetFileMark(entry.first) != entry.second.file; });
+bool PagePictures::HaveFilesChanged() {
+    std::map<std::string, FileMark> files;
+    for (const auto& [path, entry] : m_entries) files.emplace(path, entry.file);
+    return m_watch.HaveChanged(files);
 }
 
 bool PagePictures::ForgetChanged() {

@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/base/files/seen_files.h"
+#include "engine/base/files/file_watch.h"
 #include "engine/layout/page_layout.h"
 #include "engine/lighttable/thumbnail_worker.h"
 #include "platform/gdi.h"
@@ -39,9 +39,10 @@ class PagePictures {
     // Reads what the layout shows and isn't there yet.
     void Want(const PageLayout& layout);
     void SetColors(const PictureColors& colors);  // reads everything anew if they differ
-    // Whether any file isn't as it was when it was read, or is another one by now.
-    bool HaveFilesChanged() const;
-    bool ForgetChanged();  // reads these anew at the next `Want`; answers as above
+    // To be asked again and again: whether any file isn't as it was when it was read, or is another
+    // one by now.
+    bool HaveFilesChanged();
+    bool ForgetChanged();  // reads these anew at the next `Want`; answers whether there are any
 
  private:
     struct Entry {
@@ -55,6 +56,7 @@ class PagePictures {
     std::function<void()> m_arrived;
     std::map<std::string, Entry> m_entries;
     std::map<std::string, FileMark> m_wanted;  // as they were before they are read
+    FileWatch m_watch;
     std::shared_ptr<PictureColors> m_colors = std::make_shared<PictureColors>();
     std::shared_ptr<WindowTasks> m_tasks;
     std::unique_ptr<ThumbnailWorker> m_worker;

@@ -187,8 +187,10 @@ bool PageWindow::OnScroll(int control, int code) {
     return m_view->HandleScrollMessage(code, GetDlgItem(m_window, control));
 }
 
-// The picture of the first tool depends on Shift.
 bool PageWindow::OnTimer(uintptr_t) {
+    // Other programs may change pictures, and another memory card may come.
+    if (m_open.pictures->HaveFilesChanged() && !IsKeyDown(VK_LBUTTON)) m_open.FollowFiles();
+    // The picture of the first tool depends on Shift.
     if (IsKeyDown(VK_SHIFT) != m_wasShiftDown) {
         m_wasShiftDown = !m_wasShiftDown;
         UpdateToolIcons();
@@ -214,11 +216,6 @@ void PageWindow::OnSized(int) {
 
 void PageWindow::OnSizingEnded() {
     if (!m_view->IsZoomed()) FitToPage();
-}
-
-// Back from another program, which may have changed pictures, or with another memory card.
-void PageWindow::OnProgramActivated(bool isActive) {
-    if (isActive) m_open.FollowChangedFiles();
 }
 
 // --- Keys -----------------------------------------------------------------------------------

@@ -43,7 +43,6 @@ class PageWindow : public DialogPanelBase {
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     void OnSized(int kind) override;
     void OnSizingEnded() override;
-    void OnProgramActivated(bool isActive) override;
 
     bool OnKey(const KeyInput& key) override;
     bool MoveByKey(const KeyInput& key);

@@ -458,6 +458,7 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
         return true;
     }
     ShowProgress();
+    if (IsWindowVisible(m_window)) m_treePane->FollowFolders();
     if (--m_ticksToLook <= 0) {
         m_ticksToLook = kTicksBetweenLooks;
         OfferNewCards();

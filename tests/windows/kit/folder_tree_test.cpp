@@ -10,6 +10,7 @@
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
+#include "platform/test_waiting.h"
 #include "platform/transfer.h"
 #include "support/alert_list.h"
 #include "support/temp_folder.h"
@@ -145,6 +146,22 @@ TEST_F(FolderTreeTest, OpensAndClosesFoldersAtTheirSign) {
     EXPECT_EQ(dialog.Show(), "a*| 1.jpg| 2.jpg|a&b|c.jpg|d.jpg|\xE6\x97\xA5\xE6\x9C\xAC|");
     test::Click(dialog.Item(), dialog.Glyph(0));
     EXPECT_EQ(dialog.Show(), "a|a&b|c.jpg|d.jpg|\xE6\x97\xA5\xE6\x9C\xAC|");
+}
+
+TEST_F(FolderTreeTest, ShowsWhatOtherProgramsBringAndTakeAway) {
+    TreeDialog dialog;
+    Fill(dialog);
+    dialog.tree->ToggleExpand(0);
+    const auto comesToShow = [&](const std::string& rows) {
+        return test::PumpUntil([&] {
+            dialog.tree->FollowFolders();
+            return dialog.Show().starts_with(rows);
+        });
+    };
+    fs::remove(m_temp.File("a/1.jpg"));
+    EXPECT_TRUE(comesToShow("a*| 2.jpg|a&b|c.jpg|")) << dialog.Show();
+    Write("b.jpg");
+    EXPECT_TRUE(comesToShow("a*| 2.jpg|a&b|b.jpg|c.jpg|")) << dialog.Show();
 }
 
 TEST_F(FolderTreeTest, PlainListsCanOpenDownToALevel) {

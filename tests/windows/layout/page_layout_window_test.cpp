@@ -661,10 +661,11 @@ TEST_F(PageWindowTest, ShowsAPictureThatAnotherProgramHasChanged) {
     Add({20, 20, 60, 40});
     ASSERT_TRUE(test::PumpUntil([&] { return shown() == 0; }));
     WriteGrey(255);
-    SendMessage(m_window->Window(), WM_ACTIVATEAPP, 1);
     EXPECT_TRUE(test::PumpUntil([&] { return shown() == 255; }));
+    std::filesystem::remove(m_picture);
+    EXPECT_TRUE(test::PumpUntil([&] { return m_open->pictures->HasFailed(m_picture); }));
 
-    // Another memory card takes the place of the first one while nobody leaves the program.
+    // Another memory card takes the place of the first one.
     m_open->Edit([&] { m_open->layout.frames.clear(); });
     WriteGrey(0);
     RECT page;

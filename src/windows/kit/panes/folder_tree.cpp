@@ -27,6 +27,7 @@ FolderTreeView::FolderTreeView(const FolderTreePlace& place)
       m_item(GetDlgItem(place.parent, place.item)),
       m_place(place),
       m_rows([this](const std::string& folder, int level) {
+          m_listed.try_emplace(folder, GetFileMark(folder));
           return EnumerateChildren(folder, level);
       }) {}
 
@@ -72,6 +73,7 @@ bool FolderTreeView::OpenFolder(const std::string& path) {
 }
 
 void FolderTreeView::Rebuild() {
+    m_listed.clear();
     m_rows.Rebuild(m_root);
     m_anchor = -1;
     m_scroll.position = 0;
@@ -80,9 +82,16 @@ void FolderTreeView::Rebuild() {
 }
 
 void FolderTreeView::Reload() {
+    m_listed.clear();
     m_rows.Reload(m_root);
     m_anchor = -1;
     RowsChanged();
+}
+
+bool FolderTreeView::FollowFolders() {
+    if (!m_watch.HaveChanged(m_listed) || IsKeyDown(VK_LBUTTON)) return false;
+    Reload();
+    return true;
 }
 
 void FolderTreeView::RefreshFolderOf(const std::string& path) {

@@ -7,11 +7,12 @@
 
 #include <chrono>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "engine/base/files/seen_files.h"
+#include "engine/base/files/file_watch.h"
 #include "engine/lighttable/dropped_files.h"
 #include "engine/lighttable/folder_rows.h"
 #include "engine/lighttable/picture_list.h"
@@ -92,6 +93,9 @@ class FolderTreeView {
     virtual void Rebuild();
     // After files and folders have changed. What is open and selected stays so.
     void Reload();
+    // To be called again and again: reloads when other programs have brought or taken away
+    // anything. Answers whether it did.
+    bool FollowFolders();
     // After something has changed in the folder of this path; reloads only if that is shown.
     void RefreshFolderOf(const std::string& path);
     // What a double click does: root and current folder become the row's.
@@ -195,6 +199,8 @@ class FolderTreeView {
     std::string m_root = "/";
     std::string m_current = "/";
     FolderRows m_rows;
+    std::map<std::string, FileMark> m_listed;  // folders, as they were before
+    FileWatch m_watch;
     std::vector<int> m_marked;  // inside the rubber band, in rising order
     int m_anchor = -1;          // the end of the selection that Shift and the arrows move
     ScrollAxis m_scroll;

@@ -14,6 +14,7 @@ class FolderTreePane : public PaneControl {
 
     // Belongs to the caller and lies inside the pane's border (margins of 2 units). Null: none.
     void ShowTree(FolderTreeView* tree);
+    bool FollowFolders() { return m_tree && m_tree->FollowFolders(); }
 
     void UpdateScrollBars() override;
     bool HandleScrollMessage(int code, HWND bar) override;
