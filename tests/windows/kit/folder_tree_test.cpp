@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/volumes.h"
 #include "platform/dialog.h"
@@ -13,6 +15,7 @@
 #include "platform/test_waiting.h"
 #include "platform/transfer.h"
 #include "support/alert_list.h"
+#include "support/data_home.h"
 #include "support/temp_folder.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/icon_items.h"
@@ -312,17 +315,22 @@ TEST_F(FolderTreeTest, DoubleClickOpensAFolderAndTheBoxLeadsBack) {
     EXPECT_EQ(dialog.tree->GetRootPath(), "/");
 }
 
-TEST_F(FolderTreeTest, TheBoxLeadsToDisksThatArePluggedIn) {
+TEST_F(FolderTreeTest, TheBoxLeadsToDisksThatArePluggedInAndHomeAgain) {
+    const test::DataHome home;
     TreeDialog dialog;
     Fill(dialog);
     test::UseRemovableVolumes({m_temp.File("a") + "/", m_temp.File("a&b") + "/"});
     dialog.tree->FillCombo();
-    constexpr int kSecondBehindCommands = 7;
-    const int root = ComboGetSelection(dialog.Window(), kCombo);
-    EXPECT_EQ(ComboGetItemText(dialog.Window(), kCombo, root + kSecondBehindCommands), "a&b");
-    ComboSelect(dialog.Window(), kCombo, root + kSecondBehindCommands);
-    dialog.tree->OnComboSelect();
-    EXPECT_EQ(dialog.tree->GetRootPath(), m_temp.File("a&b"));
+    const auto choose = [&](int behindRoot, const std::string& folder) {
+        const int entry = ComboGetSelection(dialog.Window(), kCombo) + behindRoot;
+        EXPECT_EQ(ComboGetItemText(dialog.Window(), kCombo, entry), ExtractPathFileName(folder));
+        ComboSelect(dialog.Window(), kCombo, entry);
+        dialog.tree->OnComboSelect();
+        EXPECT_EQ(dialog.tree->GetRootPath(), folder);
+    };
+    constexpr int kFirstPlace = 6;
+    choose(kFirstPlace + 2, m_temp.File("a&b"));
+    choose(kFirstPlace, NormalizePath(GetPicturesFolder().value()));
     test::UseRemovableVolumes({});
 }
 

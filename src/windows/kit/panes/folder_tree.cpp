@@ -6,6 +6,7 @@
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/lighttable/favorite_folders.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/volumes.h"
@@ -170,8 +171,9 @@ void FolderTreeView::RemoveNodeByPath(const std::string& path) {
 }
 
 // --- Combo box ------------------------------------------------------------------------------
-// The folders from "/" down to the root, then what can be done with favourites, then the disks that
-// are plugged in, which few people find below "/", and the favourites.
+// The folders from "/" down to the root, then what can be done with favourites, then the person's
+// own pictures and the disks that are plugged in, which few people find below "/", and the
+// favourites.
 
 void FolderTreeView::FillCombo() {
     if (!m_place.combo) return;
@@ -204,8 +206,10 @@ void FolderTreeView::FillCombo() {
         m_comboPlaces.push_back(path);
         add(name, 0);
     };
-    for (const std::string& volume : ListRemovableVolumes()) {
-        const std::string path = NormalizePath(volume);
+    std::vector<std::string> places = ListRemovableVolumes();
+    if (const auto pictures = GetPicturesFolder()) places.insert(places.begin(), *pictures);
+    for (const std::string& place : places) {
+        const std::string path = NormalizePath(place);
         addPlace(path, ExtractPathFileName(path));
     }
     for (const FavoriteFolder& favorite : favorites) addPlace(favorite.path, favorite.name);
