@@ -24,6 +24,7 @@
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/main_window/main_window.h"
+#include "windows/kit/notices/help_texts.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/palette_menu.h"
@@ -235,14 +236,18 @@ TEST_F(PaletteTest, FramesGetNamesOfTheirOwn) {
     const FrameSettings& frame = CurrentFrame();
     EXPECT_EQ(LoadText(frame.outputName), "Harbour");
     EXPECT_EQ(frame.hasOwnName, 1);
+    SetFocus(Item(kResolution));
 
     FrameSettings other = frame;
     StoreText(other.outputName, "Beach");
     gFrameList.push_back(other);
     Type(kName, "Beach");
-    EXPECT_EQ(LoadText(frame.outputName), "Beac");  // the last one that was free
+    EXPECT_EQ(LoadText(frame.outputName), "Harbour");  // and not "Beac"
     WaitForCorrection(kName);
-    EXPECT_EQ(Text(kName), "Beac");
+    EXPECT_EQ(Text(kName), "Harbour");
+    EXPECT_EQ(LatestNews(), "The name is already in use. Please choose a different name.");
+    Type(kName, "Beach 2");
+    EXPECT_EQ(LoadText(frame.outputName), "Beach 2");
 
     Type(kName, "");
     EXPECT_EQ(frame.hasOwnName, 0);

@@ -40,6 +40,7 @@
 #include "windows/kit/controls/file_name_edit.h"
 #include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/dialogs/timers.h"
+#include "windows/kit/notices/help_texts.h"
 #include "windows/kit/presets/name_prompt.h"
 #include "windows/kit/presets/preset_lists.h"
 #include "windows/main/dialogs/flow_guide.h"
@@ -83,6 +84,16 @@ std::vector<int32_t> SliderSteps() {
     std::vector<int32_t> steps = gCurrentImage.resolutionSteps;
     if (!steps.empty()) steps.push_back(2 * steps.back());
     return steps;
+}
+
+// By another frame, or another entry of the job while one of these is edited.
+bool IsNameInUse(const std::string& name) {
+    const FrameSettings& frame = CurrentFrame();
+    const bool isUsed = std::ranges::any_of(gFrameList, [&](const FrameSettings& other) {
+        return &other != &frame && other.hasOwnName && LoadText(other.outputName) == name;
+    });
+    return isUsed ||
+           (IsEditingJobEntry() && name != LoadText(frame.outputName) && IsOutputNameUsed(name));
 }
 
 }  // namespace
@@ -469,6 +480,8 @@ bool FramePage::ApplyPendingFieldCorrection() {
     KillTimer(m_window, kCorrectionTimer);
     m_typed = 0;
     if (control == kName) {
+        constexpr int kNameInUse = 7035;
+        if (IsNameInUse(GetItemText(m_window, kName))) ShowNews(LoadString(kNameInUse));
         ShowName();
     } else {
         ShowNumbers();
@@ -507,17 +520,14 @@ void FramePage::ApplyTypedFrameName() {
     FrameSettings& frame = CurrentFrame();
     const std::string typed = GetItemText(m_window, kName);
     const std::string name = CutText(typed, frame.outputName.size() - 1);
-    const bool isUsed = std::ranges::any_of(gFrameList, [&](const FrameSettings& other) {
-        return &other != &frame && other.hasOwnName && LoadText(other.outputName) == name;
-    });
-    const bool isUsedInJob =
-        IsEditingJobEntry() && name != LoadText(frame.outputName) && IsOutputNameUsed(name);
-    const bool isAllowed = name.empty() || (!isUsed && !isUsedInJob && IsPlainFileName(name));
-    if (isAllowed) {
-        TakeUndoPointOnce();
-        frame.hasOwnName = !name.empty();
-        StoreText(frame.outputName, name);
-    }
+    if (!m_hasUndoPoint) m_oldName = frame.hasOwnName ? LoadText(frame.outputName) : "";
+    const bool isAllowed =
+        name.empty() || name == m_oldName || (!IsNameInUse(name) && IsPlainFileName(name));
+    if (isAllowed) TakeUndoPointOnce();
+    // The letters before the last one were free, but aren't the name that the person wanted.
+    const std::string& taken = isAllowed ? name : m_oldName;
+    frame.hasOwnName = !taken.empty();
+    StoreText(frame.outputName, taken);
     ShowTaken(kName, isAllowed && name == typed);
 }
 

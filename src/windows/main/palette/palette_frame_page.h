@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "dialogs/frame_page.h"
 #include "engine/session/frame_numbers.h"
@@ -65,6 +66,7 @@ class FramePage : public PalettePanel {
     int m_typed = 0;      // the field that a person is typing in
     int m_toCorrect = 0;  // the field whose text isn't its value
     bool m_hasUndoPoint = false;
+    std::string m_oldName;  // of the frame, before the person began to type another one
     NumberEdit m_edit;
 };
 
