@@ -219,7 +219,6 @@ bool LightTableWindow::TakeCopied(const CopiedPicture& copied) {
             picture.waitsForCopy = false;
             picture.DeleteThumbnail();
             picture.SetPending(true);
-            picture.SetSelected(true);
             if (copied.isTurned) picture.BakeOrientation();
         });
         m_grid->Redraw();  // its title counts what is there

@@ -753,6 +753,14 @@ TEST_F(CopyingTest, LetsNoneOfThemGetAnotherPlaceOrName) {
     EXPECT_EQ(AlbumFiles().size(), kFiles);
 }
 
+// Else Delete and the turns would also hit what has arrived since.
+TEST_F(CopyingTest, SelectsNothingBesideWhatThePersonHasSelected) {
+    Click(kAlbum, {GetWindowScale(m_window) * 8, GetWindowScale(m_window) * 40});
+    ASSERT_EQ(GetLightTableWindow()->Grid().CountSelected(), 0);
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    EXPECT_EQ(GetLightTableWindow()->Grid().CountSelected(), 0);
+}
+
 TEST_F(CopyingTest, SaysWhatEscapeHasStopped) {
     test::Key(Item(kAlbum), VK_ESCAPE);
     const bool isComplete = AlbumFiles().size() == kFiles;
