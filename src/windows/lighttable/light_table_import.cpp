@@ -5,6 +5,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_with_files.h"
+#include "platform/message_depth.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/lighttable/card_import_dialog.h"
@@ -56,8 +57,9 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
 }
 
 void LightTableWindow::OfferNewCards() {
+    // A dialog would end a drag, and close a menu.
     const bool isFree = CanHide() && !IsCardImportDialogOpen() && IsWindowVisible(m_window) &&
-                        IsWindowEnabled(m_window);
+                        !IsInsideOtherMessage();
     if (!isFree || !IsImportOffered()) return;
     if (!m_cards.FindNewCards().empty()) ImportFromCard(true);
 }
