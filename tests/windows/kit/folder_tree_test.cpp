@@ -163,8 +163,13 @@ TEST_F(FolderTreeTest, ShowsWhatOtherProgramsBringAndTakeAway) {
     };
     fs::remove(m_temp.File("a/1.jpg"));
     EXPECT_TRUE(comesToShow("a*| 2.jpg|a&b|c.jpg|")) << dialog.Show();
+    // In the middle of a selection.
+    dialog.Click(dialog.Icon(2));
+    dialog.Key(VK_DOWN, {VK_SHIFT});
     Write("b.jpg");
-    EXPECT_TRUE(comesToShow("a*| 2.jpg|a&b|b.jpg|c.jpg|")) << dialog.Show();
+    EXPECT_TRUE(comesToShow("a*| 2.jpg|[a&b]|b.jpg|[c.jpg]|")) << dialog.Show();
+    dialog.Key(VK_UP, {VK_SHIFT});
+    EXPECT_TRUE(dialog.Show().starts_with("a*| 2.jpg|[a&b]|b.jpg|c.jpg|")) << dialog.Show();
 }
 
 TEST_F(FolderTreeTest, PlainListsCanOpenDownToALevel) {

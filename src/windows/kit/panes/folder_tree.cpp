@@ -83,9 +83,10 @@ void FolderTreeView::Rebuild() {
 }
 
 void FolderTreeView::Reload() {
+    const std::string anchor = m_anchor >= 0 ? m_rows[m_anchor].path : "";
     m_listed.clear();
     m_rows.Reload(m_root);
-    m_anchor = -1;
+    m_anchor = anchor.empty() ? -1 : m_rows.FindPath(anchor);
     RowsChanged();
 }
 
