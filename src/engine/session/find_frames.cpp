@@ -261,7 +261,8 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
     const SearchedPicture picture = RenderSearchedPicture(whole);
     if (!picture.bitmap) return {};
     const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, StepProgressTo);
-    if (quads.empty()) return {};
+    // Of several the others would be missing, and of a print only a piece would remain.
+    if (quads.size() != 1) return {};
     // A slide at the edge may need a larger inset to lie inside the image.
     for (int inset = UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset);;
          ++inset) {

@@ -19,7 +19,7 @@ bool FindPrintedChart();
 void CopySettingsToAllFrames();
 
 // Where a single slide lies on the current image, for a frame that has no preview. Nothing when
-// none is found inside the frame.
+// none or more than one is found.
 std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame);
 
 }  // namespace qm

@@ -230,6 +230,14 @@ TEST_F(FindFramesTest, FindsTheSlideOfABatch) {
     EXPECT_EQ(PlaceFrameOnSlide(lineArt).value().fineRotation, 0);
 }
 
+TEST_F(FindFramesTest, LosesNoneOfTheSlidesOfABatchThatLieOnOneScan) {
+    ScanScene scene(90, 40, 300, {12, 12, 12});
+    scene.DrawPicture({22, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
+    scene.DrawPicture({67, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 4);
+    Open(scene.Scan(), 300, 200);
+    EXPECT_FALSE(PlaceFrameOnSlide(CurrentFrame()));
+}
+
 TEST_F(FindFramesTest, MeasuresTheFilmOfABatchWithoutItsMount) {
     ScanScene scene(45, 40, 300, {12, 12, 12});
     scene.DrawPicture({22, 20, 35, 23}, {60, 60, 60}, {230, 230, 230}, 3);
