@@ -320,6 +320,14 @@ TEST_F(FolderTreeTest, DoubleClickOpensAFolderAndTheBoxLeadsBack) {
     EXPECT_EQ(dialog.tree->GetRootPath(), "/");
 }
 
+TEST_F(FolderTreeTest, TheBoxLeadsBackFromAFolderInside) {
+    TreeDialog dialog;
+    Fill(dialog);
+    dialog.tree->ChooseFolderPath(m_temp.File("a"));
+    dialog.tree->OnComboSelect();
+    EXPECT_EQ(dialog.tree->GetCurrentFolderPath(), m_temp.Path());
+}
+
 TEST_F(FolderTreeTest, TheBoxLeadsToDisksThatArePluggedInAndHomeAgain) {
     const test::DataHome home;
     TreeDialog dialog;

@@ -65,12 +65,10 @@ void FolderTreeView::ChooseFolderPath(const std::string& path) {
     if (m_callbacks.folderChanged) m_callbacks.folderChanged(m_current);
 }
 
-bool FolderTreeView::OpenFolder(const std::string& path) {
-    if (path == m_root) return false;
+void FolderTreeView::OpenFolder(const std::string& path) {
     SetRootPath(path);
     if (m_current != m_root) ChooseFolderPath(m_root);
     Rebuild();
-    return true;
 }
 
 void FolderTreeView::Rebuild() {

@@ -184,7 +184,7 @@ class FolderTreeView {
     void RowsChanged();
 
     std::string FindExistingFolder(const std::string& path) const;
-    bool OpenFolder(const std::string& path);
+    void OpenFolder(const std::string& path);
     void OnComboCommand(int command);
 
     HWND m_parent;
