@@ -107,8 +107,12 @@ void ShownAlbum::Save() {
     constexpr int kTicksBetweenTries = 25;
     m_isEdited = !m_album->Save();
     m_ticksToSave = m_isEdited ? kTicksBetweenTries : 0;
-    // Another run of the program works with the album too.
+    // Another run of the program works with the album too, and has a selection of its own.
     if (!m_isEdited && m_album->entries != ours) {
+        for (AlbumEntry& entry : m_album->entries) {
+            const int n = m_grid.FindPath(entry.path);
+            entry.isSelected = n >= 0 && m_grid[n].IsSelected();
+        }
         m_grid.ShowEntries(m_album->Name(), m_album->entries);
     }
 }

@@ -461,6 +461,27 @@ TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
 }
 
 // Pictures were moved away, or deleted.
+// Delete and the turns would hit what somebody has selected there.
+TEST_F(AlbumTest, TakesCommentsFromAnotherRunButNotItsSelection) {
+    constexpr int kSnap = 10520;
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    Click(kAlbum, {GetWindowScale(m_window) * 8, GetWindowScale(m_window) * 40});
+    ASSERT_EQ(grid.CountSelected(), 0);
+    CloseLightTable();  // saves it
+    ShowLightTable();
+    std::optional<Album> other = Album::Open(GetCurrentAlbumName());
+    for (AlbumEntry& entry : other->entries) {
+        entry.comment = "theirs";
+        entry.isSelected = true;
+    }
+    ASSERT_TRUE(other->Save());
+    test::AnswerMenu(kSnap);
+    test::Click(Item(kSortTool));
+    WaitFor([&] { return grid[0].comment == "theirs"; });
+    EXPECT_EQ(grid.CountSelected(), 0);
+}
+
 TEST_F(AlbumTest, DoesNotLookEmptyWhereAGapWasLeft) {
     DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
     const auto openWith = [&](int firstTop, int secondTop) {
