@@ -92,10 +92,12 @@ bool LightTableWindow::MayTakeAway(const std::vector<std::string>& paths) const 
     return false;
 }
 
-void LightTableWindow::DeleteFiles(const std::vector<std::string>& paths,
+bool LightTableWindow::DeleteFiles(const std::vector<std::string>& paths,
                                    const std::vector<std::string>& unreadable) {
-    if (paths.empty() || !MayTakeAway(paths)) return;
-    FilesGone(DeletePictures(m_window, paths, unreadable));
+    if (paths.empty() || !MayTakeAway(paths)) return false;
+    const std::vector<std::string> deleted = DeletePictures(m_window, paths, unreadable);
+    FilesGone(deleted);
+    return !deleted.empty();
 }
 
 void LightTableWindow::DeleteOverviewPictures(
@@ -121,14 +123,14 @@ void LightTableWindow::DeleteAlbumPictures(
             !picture.waitsForCopy && SplitPath(picture.path).folder == m_album->Folder();
         (isOwn ? paths : entries).push_back(picture.path);
     }
+    // Who says No keeps all of them.
+    if (!paths.empty() && !DeleteFiles(paths)) return;
     for (const std::string& path : entries) m_copies->Remove(m_album->Name(), path);
-    if (!entries.empty()) {
-        m_grid->RemovePictures([&](const PictureItem& picture) {
-            return std::ranges::find(entries, picture.path) != entries.end();
-        });
-        m_album->Save();
-    }
-    DeleteFiles(paths);
+    if (entries.empty()) return;
+    m_grid->RemovePictures([&](const PictureItem& picture) {
+        return std::ranges::find(entries, picture.path) != entries.end();
+    });
+    m_album->Save();
 }
 
 // --- Names ----------------------------------------------------------------------------------

@@ -162,7 +162,8 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     // False while some of them, or what lies in them, are still to be copied, or a card is imported
     // into one of these folders. The person is told.
     bool MayTakeAway(const std::vector<std::string>& paths) const;
-    void DeleteFiles(const std::vector<std::string>& paths,
+    // False when all of them stay.
+    bool DeleteFiles(const std::vector<std::string>& paths,
                      const std::vector<std::string>& unreadable = {});
     void DeleteOverviewPictures(const std::function<bool(const PictureItem&)>& isChosen);
     void DeleteAlbumPictures(const std::function<bool(const PictureItem&)>& isChosen);

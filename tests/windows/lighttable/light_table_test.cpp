@@ -550,6 +550,28 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
 }
 
+// They may be on a card that is emptied next.
+TEST_F(AlbumTest, WhoSaysNoToDeletingKeepsWhatIsStillToBeCopied) {
+    constexpr int kNo = 2, kYes = 1;
+    fs::create_directory(m_home.Folder().File("trash"));
+    test::UseTrash(m_home.Folder().File("trash"));
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    DestroyLightTable();
+    AlbumEntry waiting;
+    waiting.path = Folder() + "/card/5.tif";  // which isn't there
+    LeaveWaiting({waiting});
+    ShowLightTable();
+    m_window = FindLightTable();
+    for (const int answer : {kNo, kYes}) {
+        m_alerts.answer = answer;
+        test::Key(Item(kAlbum), 'A', MK_CONTROL);
+        test::Key(Item(kAlbum), VK_DELETE);
+        const size_t left = answer == kNo ? 1 : 0;
+        EXPECT_EQ(AlbumFiles().size(), left);
+        EXPECT_EQ(StoredEntries(true), left);
+    }
+}
+
 // Whoever sees another picture there deletes the wrong one.
 TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
     struct Menu {
