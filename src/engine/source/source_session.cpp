@@ -1,13 +1,9 @@
 #include "engine/source/source_session.h"
 
-#include <filesystem>
 #include <optional>
-#include <system_error>
 
 #include "engine/base/alerts.h"
-#include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
-#include "engine/base/files/file_names.h"
 #include "engine/frames/picture_record.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
@@ -23,37 +19,6 @@
 
 namespace qm {
 namespace {
-
-// Where the person begins to look for a picture: beside the one that is open.
-std::string StartFolder() {
-    const std::string folder = SplitPath(gCurrentImage.path).folder;
-    const bool isSample = folder == GetProductDataFolder();
-    if (!folder.empty() && !isSample) return folder;
-    std::error_code error;
-    const std::string current = std::filesystem::current_path(error).string();
-    return error ? "/" : current + "/";
-}
-
-struct Choice {
-    std::string path;
-    bool isKept = false;
-};
-
-// Empty when there is nothing to open.
-Choice ChoosePicture(int16_t index, const SourceStartOptions& options) {
-    if (!options.path.empty()) return {options.path};
-    if (index > 0) return {GetRecentImagePath(index)};
-    if (index == kKeepCurrentImage && !gCurrentImage.path.empty()) return {gCurrentImage.path};
-    if (index == kOpenSampleImage || GetRecentImagePath(1).empty()) {
-        if (std::string sample = GetSampleImagePath(); !sample.empty()) return {sample};
-    }
-    const std::string chosen =
-        options.chooseFile ? options.chooseFile(StartFolder()) : std::string();
-    const bool isCurrent = !chosen.empty() && AreSameFile(chosen, gCurrentImage.path) &&
-                           !IsCurrentImageChanged() && CurrentPreviewFileExists();
-    if (chosen.empty() || isCurrent) return {gCurrentImage.path, true};
-    return {chosen};
-}
 
 // Its store tells, which the session opens later.
 void UseOriginalOfCurrentSource() {
@@ -125,13 +90,12 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     if (index > 0 && DescribeImageFile(GetRecentImagePath(index), image) != kNoImageError)
         index = kOpenSampleImage;
 
-    const Choice choice = ChoosePicture(index, options);
-    // It has its store and its frames, and nothing about it is asked again.
-    if (choice.isKept && !choice.path.empty()) return SourceStart::kKept;
-    const ImageError result =
-        choice.path.empty() ? kReadFailed : DescribeImageFile(choice.path, image);
+    const std::string path = !options.path.empty() ? options.path
+                             : index > 0           ? GetRecentImagePath(index)
+                                                   : GetSampleImagePath();
+    const ImageError result = path.empty() ? kReadFailed : DescribeImageFile(path, image);
     if (result != kNoImageError) {
-        if (!choice.path.empty()) ShowImageError(choice.path, result);
+        if (!path.empty()) ShowImageError(path, result);
         WritableSourceList().currentIndex = kNoSource;
         return SourceStart::kFailed;
     }
@@ -145,8 +109,7 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     WritableSourceList().currentIndex = listed.index;
     // The input profile and the stored preview go by it.
     UseOriginalOfCurrentSource();
-    image.needsPreview = !listed.wasListed ||
-                         (index <= 0 && index != kKeepCurrentImage && !CurrentPreviewFileExists());
+    image.needsPreview = !listed.wasListed || (index <= 0 && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));
     // What was answered for this picture earlier still holds.
     const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();

@@ -1,9 +1,8 @@
-// Starts the session's work with an entry of the source list: a picture used lately, another one
-// that the person chooses, or the sample picture of the very first start.
+// Starts the session's work with an entry of the source list, which is a picture used lately, with
+// another one, or with the sample picture of the very first start.
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
 
 #include "engine/settings/original_kind.h"
@@ -14,26 +13,18 @@
 namespace qm {
 
 // Beside the places in the list, an entry's `index` can ask for these.
-constexpr int16_t kChooseImageFile = 0;
-constexpr int16_t kKeepCurrentImage = -1;  // and see to it that it is listed
+constexpr int16_t kChooseImageFile = 0;  // the person chooses one first
 constexpr int16_t kOpenSampleImage = -2;
 
 struct SourceStartOptions {
     // Of the picture to open, which needn't be listed. Empty: what the entry says.
     std::string path = {};
-    // Lets the person choose a picture file, beginning in a folder; empty when they cancel. Without
-    // it nobody can be asked.
-    std::function<std::string(const std::string& folder)> chooseFile;
     // Whether the person may be asked for the picture's colour profile and whether it keeps its
     // frames, and told that these lie elsewhere now.
     bool mayAsk = false;
 };
 
-enum class SourceStart {
-    kFailed,
-    kStarted,
-    kKept,  // the person cancelled, or chose the image that was open
-};
+enum class SourceStart { kFailed, kStarted };
 // After a failure the list has no current entry. `gCurrentImage.needsPreview` tells whether the
 // image is new.
 SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options);

@@ -1,5 +1,9 @@
 #include "windows/main/open_picture.h"
 
+#include <filesystem>
+#include <system_error>
+
+#include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
@@ -11,7 +15,6 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
-#include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
@@ -24,6 +27,7 @@
 #include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
 #include "engine/tone/fixed_pipettes.h"
+#include "platform/base/files.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/main_window/main_window.h"
@@ -45,11 +49,28 @@ void ShowNewPicture() {
     ReadPreview();
 }
 
-// What the next picture may take over, or what is needed to come back.
+// Beside the open picture.
+std::string StartFolder() {
+    const std::string folder = SplitPath(gCurrentImage.path).folder;
+    const bool isSample = folder == GetProductDataFolder();
+    if (!folder.empty() && !isSample) return folder;
+    std::error_code error;
+    const std::string current = std::filesystem::current_path(error).string();
+    return error ? "/" : current + "/";
+}
+
+// Empty when the person cancels, or chooses the picture that is open.
+std::string ChooseOtherPicture() {
+    const std::string chosen = ChooseImageFile(GetMainWindow(), StartFolder());
+    const bool isOpen =
+        AreSameFile(chosen, gCurrentImage.path) && HasPreview() && !IsCurrentImageChanged();
+    return isOpen ? "" : chosen;
+}
+
+// What the next picture may take over.
 struct LeftPicture {
     std::string path = gCurrentImage.path;
     bool hadPreview = HasPreview();
-    std::optional<DoubleRect> visible = gFrameSource.preview.visible;
     FrameSettings frame = CurrentFrame();
     FramedPicture picture = DescribeFramedPicture();
     bool wasTurnedByHand =
@@ -63,30 +84,6 @@ bool LeavePicture() {
     SaveMainWindowSize(CurrentPreviewView());
     gSessionFile.Close();
     return true;
-}
-
-SourceStart StartPicture(const ModeSwitch& request) {
-    return SourceStartSession(
-        request.entry,
-        {.path = request.path,
-         .chooseFile =
-             [](const std::string& folder) { return ChooseImageFile(GetMainWindow(), folder); },
-         .mayAsk = true});
-}
-
-// The old picture is still the current one, but after a failure it may have lost its place in the
-// list.
-void ComeBackTo(const LeftPicture& left, bool hasFailed) {
-    if (hasFailed && !left.path.empty() &&
-        SourceStartSession({}, {.path = left.path}) == SourceStart::kFailed) {
-        // Its disk may be away for a while. What is done with it still belongs into its store.
-        const int16_t index = FindSourceListEntry(left.path);
-        if (index > 0) WritableSourceList().currentIndex = index;
-    }
-    WritableFrameSource().preview.visible = left.visible;
-    OpenPictureStore();
-    LoadCameraDevelopPreset();
-    ReadPreview();
 }
 
 void OpenItsSession(bool isFromAlbum) {
@@ -125,15 +122,20 @@ void LoadItsFrames(const LeftPicture& left) {
 }
 
 SwitchResult Switch(const ModeSwitch& request) {
-    const std::string wanted =
+    std::string wanted =
         request.path.empty() ? GetRecentImagePath(request.entry.index) : request.path;
-    // One that can't be opened must not take the place of the one that is.
-    if (!wanted.empty() && !CheckImageFile(wanted)) return SwitchResult::kFailed;
+    // Until there is another one that can be opened, nothing happens to the one that is open.
+    if (wanted.empty()) wanted = ChooseOtherPicture();
+    if (wanted.empty()) return SwitchResult::kKept;
+    if (!CheckImageFile(wanted)) return SwitchResult::kFailed;
     const LeftPicture left;
     if (!LeavePicture()) return SwitchResult::kFailed;
-    if (const SourceStart started = StartPicture(request); started != SourceStart::kStarted) {
-        ComeBackTo(left, started == SourceStart::kFailed);
-        return started == SourceStart::kKept ? SwitchResult::kKept : SwitchResult::kFailed;
+    if (SourceStartSession({}, {.path = wanted, .mayAsk = true}) == SourceStart::kFailed) {
+        // There is no room for it in the list, which has lost its current entry.
+        const int16_t index = FindSourceListEntry(left.path);
+        if (index > 0) WritableSourceList().currentIndex = index;
+        OpenPictureStore();
+        return SwitchResult::kFailed;
     }
     OpenItsSession(request.isFromAlbum);
     LoadItsFrames(left);

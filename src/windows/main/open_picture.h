@@ -11,7 +11,7 @@
 namespace qm {
 
 struct ModeSwitch {
-    SourceListEntry entry = {};  // also with the special numbers of source/source_session.h
+    SourceListEntry entry = {};  // a place in the list, or `kChooseImageFile`
     std::string path = {};       // in its place: a picture file that needn't be listed
     bool isFromAlbum = false;    // the light table opens again when its frames are saved
 };

@@ -501,10 +501,9 @@ TEST_F(ImageSourceTest, WorksBesideARunThatHasTheStore) {
     ASSERT_FALSE(OpenPreferenceFile());
     for (const char* name : {"a.tif", "b.tif", "c.tif", "d.tif", "e.tif", "f.tif", "x/one.tif"}) {
         MakePicture(name);
-        SourceStartOptions options;
-        options.chooseFile = [&](const std::string&) { return m_home.Folder().File(name); };
         SourceOpenImage(path);
-        ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
+        ASSERT_EQ(SourceStartSession({}, {.path = m_home.Folder().File(name)}),
+                  SourceStart::kStarted);
     }
     DropOldestImages();
     EXPECT_TRUE(GetFileStatus(store));
@@ -558,11 +557,7 @@ TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {
     EXPECT_TRUE(gCurrentImage.profile.embedded.Open());
 
     const std::string path = MakePicture("mine.tif");
-    std::string askedIn;
-    SourceStartOptions options;
-    options.chooseFile = [&](const std::string& folder) { return askedIn = folder, path; };
-    EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kStarted);
-    EXPECT_FALSE(askedIn.empty());
+    EXPECT_EQ(SourceStartSession({}, {.path = path}), SourceStart::kStarted);
     EXPECT_EQ(gSourceList.currentIndex, 2);
 
     StartAgain();
@@ -570,19 +565,15 @@ TEST_F(ImageSourceTest, StartsWithTheSampleAndThenWithTheLastPicture) {
     EXPECT_EQ(gCurrentImage.path, path);
     EXPECT_FALSE(gCurrentImage.needsPreview);
 
-    // Cancelling keeps the image; a picture that is gone gives way to the sample, which is made
-    // anew where it is damaged.
-    options.chooseFile = [](const std::string&) { return std::string(); };
-    EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kKept);
-    EXPECT_EQ(gCurrentImage.path, path);
+    // A picture that is gone gives way to the sample, which is made anew where it is damaged.
     std::filesystem::remove(path);
     std::filesystem::resize_file(GetSampleImagePath(), 100);
     EXPECT_EQ(SourceStartSession(Request(2), {}), SourceStart::kStarted);
     EXPECT_EQ(gCurrentImage.path, GetSampleImagePath());
     EXPECT_EQ(m_alerts.count, 0);
 
-    options.chooseFile = [&](const std::string&) { return m_home.Folder().File("no.tif"); };
-    EXPECT_EQ(SourceStartSession(Request(kChooseImageFile), options), SourceStart::kFailed);
+    const std::string missing = m_home.Folder().File("no.tif");
+    EXPECT_EQ(SourceStartSession({}, {.path = missing}), SourceStart::kFailed);
     EXPECT_EQ(gSourceList.Current(), nullptr);
     EXPECT_EQ(m_alerts.count, 1);
 }
@@ -617,10 +608,8 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
 
     ProfileChooser chooser;
     chooser.chosen = ColorProfile(input);
-    const SourceStartOptions asking{.chooseFile = [&](const std::string&) { return path; },
-                                    .mayAsk = true};
     ASSERT_TRUE(SourceOpenImage(other));
-    ASSERT_EQ(SourceStartSession(Request(kChooseImageFile), asking), SourceStart::kStarted);
+    ASSERT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
     ASSERT_EQ(chooser.asked.size(), 1u);
     EXPECT_EQ(chooser.asked[0].imagePath, path);
     EXPECT_TRUE(GetAssignedProfileTransform());

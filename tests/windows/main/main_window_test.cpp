@@ -519,6 +519,27 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
     });
 }
 
+TEST_F(MainWindowTest, NothingHappensToTheOpenPictureUntilAnotherOneCanBeOpened) {
+    const std::string path = CopySample("mine.jpg"), away = path + ".away";
+    const std::string broken = m_home.Folder().File("broken.jpg");
+    std::filesystem::copy_file(ResourceFolder() + "/strings/en.txt", broken);
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        const std::string store = gSessionFile.Path();
+        std::filesystem::rename(path, away);
+        test::AnswerFile({});
+        EXPECT_TRUE(RunCommand(kOpenImageCommand));
+        EXPECT_TRUE(HasPreview()) << "its file can't be read now";
+
+        std::filesystem::rename(away, path);
+        ASSERT_TRUE(RotateJpegLossless(path, JpegTransform::kRotate180));
+        test::AnswerFile({broken});
+        test::AnswerAlert(IDOK);
+        EXPECT_TRUE(RunCommand(kOpenImageCommand));
+        EXPECT_EQ(gSessionFile.Path(), store) << "it holds what was retouched";
+    });
+}
+
 TEST_F(MainWindowTest, ShowsAFrameOnTheFullScreenAfterOtherWorkWasStopped) {
     RunSession([](HWND) {
         SetProgressAborted(true);
