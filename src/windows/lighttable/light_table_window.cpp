@@ -434,7 +434,9 @@ bool LightTableWindow::OnKey(const KeyInput& key) {
         case VK_BACK:
         case VK_DELETE:
             if (key.key == VK_BACK && !isControl) return false;
-            if (m_places.hasAlbum) DeleteAlbumPictures(&PictureItem::IsSelected);
+            // Who has just chosen a folder or a file in the tree doesn't mean the album's pictures.
+            if (m_places.hasAlbum && key.control != m_treePane->Item())
+                DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
             if (isControl) PostCommand(m_window, kPictureInfoTool);

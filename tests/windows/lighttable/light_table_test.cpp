@@ -544,6 +544,8 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
     test::AnswerAlert(IDYES);
     test::Key(Item(kAlbum), 'A', MK_CONTROL);
+    test::Key(Item(kFolderTree), VK_DELETE);
+    EXPECT_EQ(AlbumFiles().size(), 2);
     test::Key(Item(kAlbum), VK_DELETE);
     WaitFor([&] { return AlbumFiles().empty() && StoredEntries(false) == 0; });
     EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
