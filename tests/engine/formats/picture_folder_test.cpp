@@ -67,12 +67,6 @@ TEST_F(PictureFolder, SortsInFourWays) {
     EXPECT_EQ(NamesOf(files, FileOrder::kExtension), "c.jpg A.tif b.tif ");
 }
 
-TEST_F(PictureFolder, NumbersInNamesCountByTheirValue) {
-    for (const char* name : {"a10.tif", "a9.tif", "a1.tif", "a010b.tif"}) Write(name);
-    EXPECT_EQ(NamesOf(ListSupportedFiles(Folder(), 10), FileOrder::kName),
-              "a1.tif a9.tif a10.tif a010b.tif ");
-}
-
 TEST_F(PictureFolder, ShowsSmallPicturesAsTheyLieInTheFile) {
     test::TestPicture picture(400, 300, 3, 16);
     for (int32_t y = 0; y < 300; ++y) {

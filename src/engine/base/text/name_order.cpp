@@ -23,21 +23,6 @@ locale_t PersonsLocale() {
     return locale;
 }
 
-// "Photo 2" stands before "Photo 10".
-std::wstring PadNumbers(const std::wstring& name) {
-    constexpr size_t kDigits = 20;
-    std::wstring padded;
-    for (size_t i = 0, end = 0; i < name.size(); i = end) {
-        end = std::min(name.find_first_not_of(L"0123456789", i), name.size());
-        if (end == i)
-            ++end;  // no digit
-        else if (end - i < kDigits)
-            padded.append(kDigits - (end - i), L'0');
-        padded.append(name, i, end - i);
-    }
-    return padded;
-}
-
 }  // namespace
 
 std::wstring FoldName(std::string_view text) {
@@ -63,15 +48,14 @@ std::wstring FoldName(std::string_view text) {
 int CompareNames(std::string_view a, std::string_view b) {
     const std::wstring first = FoldName(a), second = FoldName(b);
     if (first == second) return 0;
-    const int order =
-        wcscoll_l(PadNumbers(first).c_str(), PadNumbers(second).c_str(), PersonsLocale());
+    const int order = wcscoll_l(first.c_str(), second.c_str(), PersonsLocale());
     return order != 0 ? order : first.compare(second);
 }
 
 std::wstring MakeNameKey(std::string_view name) {
-    const std::wstring folded = FoldName(name), padded = PadNumbers(folded);
-    std::wstring key(wcsxfrm_l(nullptr, padded.c_str(), 0, PersonsLocale()), L'\0');
-    wcsxfrm_l(key.data(), padded.c_str(), key.size() + 1, PersonsLocale());
+    const std::wstring folded = FoldName(name);
+    std::wstring key(wcsxfrm_l(nullptr, folded.c_str(), 0, PersonsLocale()), L'\0');
+    wcsxfrm_l(key.data(), folded.c_str(), key.size() + 1, PersonsLocale());
     return key + L'\0' + folded;
 }
 

@@ -1,5 +1,5 @@
 // The one order in which lists show names: folders, files, presets. Upper and lower case count the
-// same, letters follow each other as in the language of the desktop, and numbers by their value.
+// same, and letters follow each other as in the language of the desktop.
 #pragma once
 
 #include <string>
