@@ -457,7 +457,7 @@ void CurvesPage::DragBalanceColor(int item) {
     if (!inputs) return;
     m_undo = m_profile;
     const float exposure = CurrentFrame().filmProfilePosition;
-    m_color.FollowMouse(item, [&] {
+    const bool isKept = m_color.FollowMouse(item, [&] {
         const RgbColor& wanted = m_color.Color().Rgb();
         // Points lie beside the colour, so that it comes nearer step by step.
         constexpr int kSteps = 10;
@@ -468,6 +468,7 @@ void CurvesPage::DragBalanceColor(int item) {
         }
         ProfileChanging();
     });
+    if (!isKept) m_profile = *m_undo;
     ProfileChanged();
 }
 

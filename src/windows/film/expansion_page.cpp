@@ -196,7 +196,7 @@ void ExpansionPage::DragMark(const HistogramMark& mark) {
     const double from = ToPosition(start[moved]), limit = ToPosition(start[other]);
     SaveFrameSnapshot();
     const POINT pressed = CursorInWindow(histogram);
-    FollowDrag(histogram, pressed, [&](POINT place) {
+    const auto end = FollowDrag(histogram, pressed, [&](POINT place) {
         const double wanted = from + (place.x - pressed.x) * levels;
         const double position =
             from < limit ? std::min(wanted, limit - kClosest) : std::max(wanted, limit + kClosest);
@@ -207,6 +207,7 @@ void ExpansionPage::DragMark(const HistogramMark& mark) {
         DrawMarks();
         if (IsDeep()) UpdatePreview(CurrentFrame());
     });
+    if (!end) RestoreFrameSnapshot();
     if (IsDeep()) m_links.changed();
     Refresh();
 }
@@ -242,7 +243,7 @@ void ExpansionPage::DragColor(size_t control, int item) {
     if (!levels) return;
     SaveFrameSnapshot();
     bool isChanged = false;
-    m_colors[control].FollowMouse(item, [&] {
+    const bool isKept = m_colors[control].FollowMouse(item, [&] {
         const RgbColor& bright = m_colors[BrightControl()].Color().Rgb();
         const RgbColor& dark = m_colors[1 - BrightControl()].Color().Rgb();
         const std::array<double, 3> a{bright.red, bright.green, bright.blue};
@@ -264,6 +265,7 @@ void ExpansionPage::DragColor(size_t control, int item) {
         DrawMarks();
         UpdatePreview(CurrentFrame());
     });
+    if (!isKept) RestoreFrameSnapshot();
     if (isChanged) m_links.changed();
     Refresh();
 }

@@ -240,6 +240,11 @@ TEST_F(NegativeDialogTest, TheShadowsCanBeLiftedWithoutTheHighlights) {
         EXPECT_GT(CurrentFrame().filmMask[low + 1], before[low + 1] + 0.01) << "nothing was lifted";
         EXPECT_NEAR(CurrentFrame().filmMask[low], before[low], 0.01);
     }
+
+    const FrameSettings lifted = CurrentFrame();
+    test::PostKey(VK_ESCAPE);
+    Drag(kShadowBar, {bar.right / 2, bar.bottom / 2}, {0, -bar.bottom / 32});
+    EXPECT_EQ(CurrentFrame(), lifted) << "the press has chosen a colour, too";
 }
 
 TEST_F(NegativeDialogTest, AnotherFilmIsOneStepOfUndo) {

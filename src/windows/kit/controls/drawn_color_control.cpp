@@ -206,7 +206,7 @@ void DrawnColorControl::ClickBar(POINT screenPoint) {
     m_color.SetHsl({}, {}, m_color.PositionToLightness(plot.isUpright ? up : along));
 }
 
-void DrawnColorControl::FollowMouse(int item, const std::function<void()>& changed) {
+bool DrawnColorControl::FollowMouse(int item, const std::function<void()>& changed) {
     const HWND window = GetDlgItem(m_window, item);
     const auto choose = [&](POINT place) {
         ClientToScreen(window, &place);
@@ -216,7 +216,7 @@ void DrawnColorControl::FollowMouse(int item, const std::function<void()>& chang
     };
     const POINT pressed = CursorInWindow(window);
     choose(pressed);
-    FollowDrag(window, pressed, choose);
+    return FollowDrag(window, pressed, choose).has_value();
 }
 
 }  // namespace qm

@@ -17,7 +17,8 @@ class DrawnColorControl {
     ColorChoice& Color() { return m_color; }
     void Draw() const;
     // Follows the mouse from a press on one of the two items; `changed` hears of each new colour.
-    void FollowMouse(int item, const std::function<void()>& changed);
+    // False when the person gives up with Escape: the press itself has chosen a colour.
+    bool FollowMouse(int item, const std::function<void()>& changed);
 
     // For `OnSetCursor` of the dialog. False when the mouse is elsewhere.
     bool ShowCursor() const;
