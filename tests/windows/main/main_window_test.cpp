@@ -567,6 +567,7 @@ TEST_F(MainWindowTest, PipettesAreForThePictureTheyWereTakenUpFor) {
 
 TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
     const std::string first = CopySample("first.jpg"), second = CopySample("second.jpg");
+    const std::string third = CopySample("third.jpg");
     RunSession([&](HWND) {
         const auto shadow = [] { return CurrentFrame().toneBlocks[1].shadowPoint; };
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
@@ -576,6 +577,11 @@ TEST_F(MainWindowTest, AdjustsNewPicturesButNoneThatAPersonHasWorkedOn) {
         EXPECT_NE(shadow(), untouched);
         ASSERT_EQ(OpenPicture(first), SwitchResult::kSwitched);
         EXPECT_EQ(shadow(), untouched);
+
+        test::KeysDown({VK_CONTROL, VK_OEM_PERIOD});
+        ASSERT_EQ(OpenPicture(third), SwitchResult::kSwitched);
+        test::KeysDown({});
+        EXPECT_EQ(shadow(), untouched) << "a part says nothing about the rest";
     });
 }
 

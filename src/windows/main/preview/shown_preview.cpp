@@ -63,11 +63,12 @@ void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
 }
 
 // Only the first time: what a person has corrected before stays as it is.
-void PrepareNewPicture() {
+void PrepareNewPicture(bool isWhole) {
     if (IsSessionLent()) return;  // the frame of a job, whose settings are there
     if (CountResources(gSessionFile, GetFrameListType(gOriginalKind)) > 0) return;
-    // In Basic mode nobody is there who would correct it by hand.
-    if (gGeneralSettings.autoAdjustOnOpen || IsBasicMode()) {
+    // In Basic mode nobody is there who would correct it by hand. Where the reading was stopped,
+    // the rest of the picture may have other tones.
+    if (isWhole && (gGeneralSettings.autoAdjustOnOpen || IsBasicMode())) {
         SaveFrameSnapshot();
         ComputeAutoLevels({});
     }
@@ -101,11 +102,11 @@ void ReadPreviewBy(PreviewResult (*read)(const PreviewWatch&)) {
     const PreviewWatch watch{PollPreviewInterrupt};
     const bool isFirst = !HasPreview();
     const FramedPicture before = DescribeFramedPicture();
-    read(watch);
+    const bool isWhole = read(watch) == PreviewResult::kDone;
     // The file holds another picture now, and the window has the proportions of the old one.
     if (HasPreview() && DescribeFramedPicture() != before) ResizePreviewArea();
     WritableCurrentImage().needsPreview = false;
-    if (isFirst && HasPreview()) PrepareNewPicture();
+    if (isFirst && HasPreview()) PrepareNewPicture(isWhole);
     SetHelpLine("");
     SetCursor(LoadCursor(IDC_ARROW));
     DrawPreview();
