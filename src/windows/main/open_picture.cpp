@@ -31,6 +31,7 @@
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/kit/main_window/main_window.h"
+#include "windows/kit/main_window/main_window_rest.h"
 #include "windows/kit/places/dialog_places.h"
 #include "windows/lighttable/picture_sources.h"
 #include "windows/main/dialogs/flow_guide.h"
@@ -135,6 +136,7 @@ SwitchResult Switch(const ModeSwitch& request) {
         const int16_t index = FindSourceListEntry(left.path);
         if (index > 0) WritableSourceList().currentIndex = index;
         OpenPictureStore();
+        if (!HasPreview()) ShowCurrentImage();  // a question about the other one was shown
         return SwitchResult::kFailed;
     }
     OpenItsSession(request.isFromAlbum);

@@ -30,6 +30,7 @@
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/plain_picture.h"
+#include "support/small_files.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/main_window/preview_item.h"
@@ -426,6 +427,33 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
         scan(2);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, place) << "it came back";
+    });
+}
+
+TEST_F(ChangedFileTest, ShowsTheOpenPictureAgainWhenTheDiskGetsFullDuringTheQuestion) {
+    const std::string path = File("Scan1.tif"), open = CopySample("open.jpg");
+    const auto scan = [&](uint8_t light) {
+        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
+    };
+    scan(1);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
+        ASSERT_EQ(OpenPicture(open), SwitchResult::kSwitched);
+        scan(2);
+        std::optional<test::SmallFiles> full;
+        test::WhenModal([&](HWND question) {
+            full.emplace(100);
+            test::AnswerAlert(IDOK);
+            test::Click(GetDlgItem(question, IDOK));
+        });
+        EXPECT_EQ(OpenPicture(path), SwitchResult::kFailed);
+        EXPECT_TRUE(full);
+        full.reset();
+        EXPECT_EQ(gCurrentImage.path, open);
+        EXPECT_TRUE(HasPreview());
     });
 }
 
