@@ -154,8 +154,18 @@ SwitchResult SwitchMode(const ModeSwitch& request) {
     // The picture belongs to the edited entry of a job.
     if (IsEditingJobEntry()) return SwitchResult::kFailed;
     const SwitchResult result = Switch(request);
-    if (result == SwitchResult::kSwitched) DropOldestImages();
-    result == SwitchResult::kFailed ? ResetFlowGuide() : FlowGuideImageRead();
+    switch (result) {
+        case SwitchResult::kFailed:
+            ResetFlowGuide();
+            break;
+        case SwitchResult::kKept:
+            ResumeFlowGuide();
+            break;
+        case SwitchResult::kSwitched:
+            DropOldestImages();
+            FlowGuideImageRead();
+            break;
+    }
     return result;
 }
 

@@ -114,6 +114,16 @@ TEST_P(AllSteps, NeverWaitForWhatWasCancelled) {
     });
 }
 
+TEST_F(FlowGuideTest, StaysAtItsStepWhenNoOtherPictureIsChosen) {
+    RunSession([](HWND) {
+        const HWND guide = OpenGuide();
+        test::Click(GetDlgItem(guide, kOutputSize));
+        test::AnswerFile({});
+        EXPECT_TRUE(RunCommand(kOpenImageCommand));
+        EXPECT_TRUE(IsItemChecked(guide, kOutputSize));
+    });
+}
+
 TEST_F(FlowGuideTest, IsAsHighAsItsStepsNeed) {
     RunSession([](HWND) {
         const auto height = [] {
