@@ -102,6 +102,7 @@ void OpenLayout::GoBackTo(const Past& past) {
     layout = past.layout;
     m_history = past.history;
     m_otherDocument = past.otherDocument;
+    m_isSaved = past.isSaved;
     changed();
 }
 

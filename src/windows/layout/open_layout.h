@@ -58,8 +58,9 @@ class OpenLayout {
         PageLayout layout;
         LayoutHistory history;
         std::string otherDocument;
+        std::optional<bool> isSaved;
     };
-    Past Remember() const { return {layout, m_history, m_otherDocument}; }
+    Past Remember() const { return {layout, m_history, m_otherDocument, m_isSaved}; }
     void GoBackTo(const Past& past);
     void Undo();
     bool CanUndo() const { return m_history.CanUndo(); }

@@ -162,9 +162,11 @@ TEST_F(PageWindowTest, EscapeGivesUpADrag) {
     const uint32_t frame = Add({20, 30, 60, 40});
     Drag({50, 50}, {90, 120});
     const PageLayout moved = m_open->layout;
+    m_open->SetSavedDocument(m_temp.File("album.xml"));
     test::PostKey(VK_ESCAPE);
     Drag({90, 120}, {50, 60});
     EXPECT_EQ(m_open->layout, moved);
+    EXPECT_FALSE(m_open->IsUnsaved());
     SendCommand(m_window->Window(), kUndoCommand);
     EXPECT_EQ(Frame(frame).pageRectMm.x, 20);
 }
