@@ -469,7 +469,9 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
             FollowAlbumFolder();
         }
     }
-    if (m_ticksToDrives > 0 && --m_ticksToDrives == 0) m_folderTree->Reload();
+    // Not under a picture that is dragged over its folders.
+    if (m_ticksToDrives > 0 && !IsKeyDown(VK_LBUTTON) && --m_ticksToDrives == 0)
+        m_folderTree->Reload();
     m_copies->UpdateHiddenAlbums();
     m_album->SaveIfDue();
     if (m_sidePage == SidePage::kPresets) m_presets->SelectMatching();

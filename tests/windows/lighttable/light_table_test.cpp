@@ -460,7 +460,6 @@ TEST_F(AlbumTest, MarksPicturesAndChangesTheirNamesAndComments) {
     EXPECT_EQ(Stored("grass.tif"), "/3");
 }
 
-// Pictures were moved away, or deleted.
 // Delete and the turns would hit what somebody has selected there.
 TEST_F(AlbumTest, TakesCommentsFromAnotherRunButNotItsSelection) {
     constexpr int kSnap = 10520;
@@ -482,6 +481,7 @@ TEST_F(AlbumTest, TakesCommentsFromAnotherRunButNotItsSelection) {
     EXPECT_EQ(grid.CountSelected(), 0);
 }
 
+// Pictures were moved away, or deleted.
 TEST_F(AlbumTest, DoesNotLookEmptyWhereAGapWasLeft) {
     DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
     const auto openWith = [&](int firstTop, int secondTop) {
