@@ -72,6 +72,8 @@ std::vector<std::string> CardFolders() {
 
 bool CardImportDialog::OnInitDialog() {
     SetItemCheck(m_window, kIsOffered, IsImportOffered());
+    // The person may be typing elsewhere, and the kept choice may be to empty the card.
+    if (m_isOffered) SetDefaultButton(m_window, IDCANCEL);
     m_importText = GetItemText(m_window, IDOK);
     FillAlbumCombo(m_window, kAlbums, GetCurrentAlbumName());
     m_cards = CardFolders();

@@ -324,6 +324,13 @@ TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
     request = RunCardImportDialog(nullptr, true);
     ASSERT_TRUE(request);
     EXPECT_EQ(request->destination, File("base/"));
+
+    // Who is asked for an import begins it with Enter, who types elsewhere when a card comes
+    // doesn't.
+    for (const bool isOffered : {false, true}) {
+        test::WhenModal([](HWND dialog) { test::Key(dialog, VK_RETURN); });
+        EXPECT_EQ(RunCardImportDialog(nullptr, isOffered).has_value(), !isOffered);
+    }
 }
 
 // The choice to empty the card stands in the dialog for new names, which isn't seen the next time.

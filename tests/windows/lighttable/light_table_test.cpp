@@ -479,6 +479,11 @@ TEST_F(AlbumTest, TakesCommentsFromAnotherRunButNotItsSelection) {
     test::Click(Item(kSortTool));
     WaitFor([&] { return grid[0].comment == "theirs"; });
     EXPECT_EQ(grid.CountSelected(), 0);
+    // What the program itself saves is selected.
+    const std::string saved = AlbumFolder() + "2.tif";
+    fs::copy(Folder() + "/2.tif", saved);
+    TheSessionView().PicturesSaved({saved});
+    EXPECT_EQ(grid.SelectedPaths(), std::vector{saved});
 }
 
 // Pictures were moved away, or deleted.
