@@ -65,13 +65,8 @@ OutputType ChooseType(const HotFolderSettings& folder, const std::string& name) 
 std::string FindOutputPath(const HotFolderSettings& folder, const std::string& name,
                            OutputType type) {
     const std::string extension(GetOutputTypeInfo(type).extensions.front());
-    std::string base = SplitPath(name).name;
-    for (;;) {
-        const std::string path =
-            MakeNamesakeFileName(InFolder(folder.outputFolder, base + extension), CheckPathExists);
-        if (ExtractPathFileName(path).size() <= kLongestName || base.size() <= 1) return path;
-        base = CutText(base, base.size() - 1);
-    }
+    const std::string base = CutText(SplitPath(name).name, kLongestName - extension.size());
+    return MakeNamesakeFileName(InFolder(folder.outputFolder, base + extension), CheckPathExists);
 }
 
 // The set's frame as far as it lies on the picture, else the whole of it.

@@ -79,6 +79,17 @@ TEST(FileNames, NeverAnswersATakenName) {
     EXPECT_EQ(MakeUniqueFileName(folder.File("a"), CheckPathExists), folder.File("a_500"));
 }
 
+TEST(FileNames, NumbersTheLongestNamesSoThatDisksTakeThem) {
+    const test::TempFolder folder;
+    std::string name = "xy";  // and characters of three bytes: 251 bytes, with ".tif" 255
+    for (int i = 0; i < 83; ++i) name += "写";
+    const std::string path = folder.File(name + ".tif"), cut = name.substr(0, name.size() - 3);
+    Touch(path);
+    Touch(MakeUniqueFileName(path, CheckPathExists));
+    EXPECT_TRUE(CheckPathExists(folder.File(cut + "_1.tif")));
+    EXPECT_EQ(MakeNamesakeFileName(path, CheckPathExists), folder.File(cut + "_2.tif"));
+}
+
 TEST(FileNames, CacheNameHoldsSizeAndTimeOfChange) {
     const test::TempFolder folder;
     const std::string path = folder.File("IMG 1.NEF");

@@ -14,6 +14,13 @@ namespace {
 
 constexpr int kLastShortNumber = 499;
 
+// A long name loses its end, since file systems take 255 bytes.
+std::string NumberedPath(const PathPieces& pieces, const std::string& base, int number) {
+    constexpr size_t kLongestName = 255;
+    const std::string end = "_" + std::to_string(number) + pieces.extension;
+    return pieces.folder + CutText(base, kLongestName - std::min(end.size(), kLongestName)) + end;
+}
+
 // The number N of a name that ends in "_N", when counting can go on from it.
 std::optional<int> TrailingNumber(const std::string& name, size_t underscore) {
     if (underscore == std::string::npos) return std::nullopt;
@@ -110,19 +117,16 @@ bool EqualsIgnoringCase(std::string_view a, std::string_view b) {
 std::string MakeUniqueFileName(const std::string& path,
                                const std::function<bool(const std::string&)>& isTaken) {
     const PathPieces pieces = SplitPath(path);
-    const auto numbered = [&](const std::string& base, int number) {
-        return pieces.folder + base + "_" + std::to_string(number) + pieces.extension;
-    };
     const size_t underscore = pieces.name.rfind('_');
     if (const std::optional<int> last = TrailingNumber(pieces.name, underscore)) {
         const std::string base = pieces.name.substr(0, underscore);
         for (int number = *last + 1; number <= kLastShortNumber; ++number) {
-            const std::string candidate = numbered(base, number);
+            const std::string candidate = NumberedPath(pieces, base, number);
             if (!isTaken(candidate)) return candidate;
         }
     }
     for (int number = 1;; ++number) {
-        const std::string candidate = numbered(pieces.name, number);
+        const std::string candidate = NumberedPath(pieces, pieces.name, number);
         if (!isTaken(candidate)) return candidate;
     }
 }
@@ -135,7 +139,7 @@ std::string MakeNamesakeFileName(const std::string& path,
                                  const std::function<bool(const std::string&)>& isTaken) {
     if (!isTaken(path)) return path;
     const PathPieces pieces = SplitPath(path);
-    const std::string first = pieces.folder + pieces.name + "_1" + pieces.extension;
+    const std::string first = NumberedPath(pieces, pieces.name, 1);
     return isTaken(first) ? MakeUniqueFileName(first, isTaken) : first;
 }
 
