@@ -123,6 +123,7 @@ void LightTableWindow::DeleteAlbumPictures(
             !picture.waitsForCopy && SplitPath(picture.path).folder == m_album->Folder();
         (isOwn ? paths : entries).push_back(picture.path);
     }
+    if (!entries.empty() && !MayTakeAway(entries)) return;
     // Who says No keeps all of them.
     if (!paths.empty() && !DeleteFiles(paths)) return;
     for (const std::string& path : entries) m_copies->Remove(m_album->Name(), path);

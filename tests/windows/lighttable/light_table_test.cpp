@@ -811,6 +811,13 @@ TEST_F(CopyingTest, SelectsNothingBesideWhatThePersonHasSelected) {
     EXPECT_EQ(GetLightTableWindow()->Grid().CountSelected(), 0);
 }
 
+// The album may be the only place where they will be when the card has been emptied.
+TEST_F(CopyingTest, ForgetsNoneOfThemWhenDeleteIsPressed) {
+    test::Key(Item(kAlbum), VK_DELETE);
+    WaitFor([] { return GetLightTableWindow()->CanHide(); });
+    EXPECT_EQ(AlbumFiles().size(), kFiles);
+}
+
 TEST_F(CopyingTest, SaysWhatEscapeHasStopped) {
     test::Key(Item(kAlbum), VK_ESCAPE);
     const bool isComplete = AlbumFiles().size() == kFiles;
