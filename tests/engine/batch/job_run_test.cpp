@@ -707,6 +707,12 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     EXPECT_TRUE(ScanJobsFolder().empty());
 }
 
+TEST_F(JobRunTest, ListsTheSavedOnesAsOtherNames) {
+    Job job = MakeJob();
+    for (const char* const name : {"ślub", "ŚWIĘTA", "Las"}) ASSERT_TRUE(SaveJob(job, name));
+    EXPECT_EQ(ScanJobsFolder(), (std::vector<std::string>{"Las", "ślub", "ŚWIĘTA"}));
+}
+
 TEST_F(JobRunTest, AsksOnceForAScanThatHasGotAnotherName) {
     Open("first.tif");
     Job job = MakeJob();

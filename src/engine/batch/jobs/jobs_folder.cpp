@@ -12,6 +12,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/text/name_order.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
@@ -217,7 +218,7 @@ std::vector<std::string> ScanJobsFolder() {
             ReadSourceOf(entry.name) == source)
             names.push_back(entry.name);
     }
-    std::ranges::sort(names, {}, ToLowerAscii);
+    std::ranges::sort(names, [](const auto& a, const auto& b) { return CompareNames(a, b) < 0; });
     return names;
 }
 
