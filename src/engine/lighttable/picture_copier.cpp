@@ -127,17 +127,6 @@ void PictureCopier::Add(std::vector<PictureToCopy> pictures) {
     }
 }
 
-void PictureCopier::Remove(const std::string& source) {
-    const std::scoped_lock held(m_state->lock);
-    if (m_state->current == source) {
-        m_state->dropsCurrent = true;
-        return;
-    }
-    std::erase_if(m_state->waiting,
-                  [&](const PictureToCopy& picture) { return picture.source == source; });
-    m_state->photographs.Leave(source, "");
-}
-
 void PictureCopier::Stop() {
     {
         const std::scoped_lock held(m_state->lock);

@@ -48,8 +48,6 @@ class PictureCopier {
 
     // Behind those that wait already; pictures that wait or are being copied aren't taken twice.
     void Add(std::vector<PictureToCopy> pictures);
-    // Before `Add` or while it runs: a picture whose entry was deleted meanwhile.
-    void Remove(const std::string& source);
     // Returns soon: what is half copied is dropped.
     void Stop();
     bool IsRunning() const;

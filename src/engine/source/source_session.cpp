@@ -85,7 +85,7 @@ std::string GetSampleImagePath() {
 
 SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOptions& options) {
     CurrentImage image;
-    int16_t index = options.path.empty() ? entry.index : kChooseImageFile;
+    int16_t index = options.path.empty() ? entry.index : int16_t{0};
     // What was used last may be gone or damaged by now.
     if (index > 0 && DescribeImageFile(GetRecentImagePath(index), image) != kNoImageError)
         index = kOpenSampleImage;

@@ -12,8 +12,7 @@
 
 namespace qm {
 
-// Beside the places in the list, an entry's `index` can ask for these.
-constexpr int16_t kChooseImageFile = 0;  // the person chooses one first
+// Beside the places in the list, an entry's `index` can ask for this.
 constexpr int16_t kOpenSampleImage = -2;
 
 struct SourceStartOptions {

@@ -94,8 +94,6 @@ void AlbumCopies::ForgetDone() {
 
 void AlbumCopies::Remove(const std::string& album, const std::string& source) {
     m_done.emplace(album, source);
-    const auto worker = m_workers.find(album);
-    if (worker != m_workers.end()) worker->second.copier->Remove(source);
 }
 
 bool AlbumCopies::NeedAnyOf(const std::vector<std::string>& paths) const {

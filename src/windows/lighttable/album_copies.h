@@ -34,7 +34,7 @@ class AlbumCopies {
     // Returns when what was copied before has been reported. False when nothing was being copied.
     bool Stop(const std::string& album);
     void StopAll();
-    // Its entry in the album was deleted.
+    // Its entry in the album was deleted while it wasn't being copied.
     void Remove(const std::string& album, const std::string& source);
 
     bool IsRunning() const { return !m_workers.empty(); }

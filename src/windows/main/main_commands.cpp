@@ -127,7 +127,7 @@ bool IsSamePlace(const DoubleRect& a, const DoubleRect& b) {
 
 }  // namespace
 
-void ChooseImage() { SwitchMode({{.index = kChooseImageFile}}); }
+void ChooseImage() { SwitchMode({}); }
 
 void OpenImage() {
     if (IsEditingJobEntry()) {

@@ -123,10 +123,8 @@ void LoadItsFrames(const LeftPicture& left) {
 }
 
 SwitchResult Switch(const ModeSwitch& request) {
-    std::string wanted =
-        request.path.empty() ? GetRecentImagePath(request.entry.index) : request.path;
     // Until there is another one that can be opened, nothing happens to the one that is open.
-    if (wanted.empty()) wanted = ChooseOtherPicture();
+    const std::string wanted = request.path.empty() ? ChooseOtherPicture() : request.path;
     if (wanted.empty()) return SwitchResult::kKept;
     if (!CheckImageFile(wanted)) return SwitchResult::kFailed;
     const LeftPicture left;

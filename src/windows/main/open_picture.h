@@ -5,15 +5,13 @@
 #include <optional>
 #include <string>
 
-#include "engine/source/source_list.h"
 #include "windows/kit/main_window/main_window.h"
 
 namespace qm {
 
 struct ModeSwitch {
-    SourceListEntry entry = {};  // a place in the list, or `kChooseImageFile`
-    std::string path = {};       // in its place: a picture file that needn't be listed
-    bool isFromAlbum = false;    // the light table opens again when its frames are saved
+    std::string path = {};     // empty: the person chooses one
+    bool isFromAlbum = false;  // the light table opens again when its frames are saved
 };
 SwitchResult SwitchMode(const ModeSwitch& request);
 

@@ -422,7 +422,7 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, whole);
         test::AnswerFile({});
-        EXPECT_EQ(SwitchMode({{.index = kChooseImageFile}}), SwitchResult::kKept)
+        EXPECT_EQ(SwitchMode({}), SwitchResult::kKept)
             << "who chooses no other picture isn't asked about this one again";
         scan(2);
         ZoomToCurrentFrame();

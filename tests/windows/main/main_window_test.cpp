@@ -508,12 +508,7 @@ TEST_F(MainWindowTest, SwitchesBetweenPicturesWithTheirFrames) {
         // Also when it was sound last time.
         std::filesystem::resize_file(second, 100);
         test::AnswerAlert(IDOK);
-        const auto& entries = gSourceList.entries;
-        const auto damaged = std::ranges::find_if(entries, [](const SourceListEntry& entry) {
-            return entry.product.Text() == "second.jpg";
-        });
-        ASSERT_NE(damaged, entries.end());
-        EXPECT_EQ(SwitchMode({*damaged}), SwitchResult::kFailed);
+        EXPECT_EQ(OpenPicture(second), SwitchResult::kFailed);
         EXPECT_EQ(gCurrentImage.path, first);
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
     });

@@ -17,6 +17,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"

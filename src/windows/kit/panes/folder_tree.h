@@ -82,8 +82,8 @@ class FolderTreeView {
 
     // --- Folders ---
     // The root is the folder whose content the tree shows; the current folder is the one shown
-    // elsewhere, such as in a grid of pictures. Paths that lead nowhere stand for "/"; a tree of
-    // folders alone has nothing to show then.
+    // elsewhere, such as in a grid of pictures. Paths that lead nowhere stand for the next folder
+    // above that is there; a tree of folders alone has nothing to show then.
     void SetRootPath(const std::string& path);
     const std::string& GetRootPath() const { return m_root; }
     void SetCurrentFolderPath(const std::string& path);
@@ -209,7 +209,7 @@ class FolderTreeView {
     std::chrono::steady_clock::time_point m_lastClickTime;
 
     std::vector<IconListEntry> m_comboEntries;
-    std::vector<std::string> m_comboPlaces;  // disks and favourites, at the end of the list
+    std::vector<std::string> m_comboPlaces;  // folders, disks and favourites, at the end of the list
     int m_ancestorCount = 0;  // the first entries of the combo box; the last one is the root
 };
 

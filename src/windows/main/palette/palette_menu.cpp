@@ -91,7 +91,7 @@ void ShowPalettePopupMenu(HWND window) {
     } else {
         const auto picture = static_cast<size_t>(chosen - kFirstPicture);
         if (gSourceList.Current() != &gSourceList.entries[picture])
-            SwitchMode({.entry = pictures[picture]});
+            SwitchMode({.path = GetRecentImagePath(pictures[picture].index)});
     }
 }
 
