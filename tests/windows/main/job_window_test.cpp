@@ -10,6 +10,7 @@
 #include "dialogs/alert.h"
 #include "dialogs/assistant.h"
 #include "dialogs/copy_settings.h"
+#include "dialogs/frame_page.h"
 #include "dialogs/general_options.h"
 #include "dialogs/jobs.h"
 #include "dialogs/multi_job.h"
@@ -245,6 +246,27 @@ TEST_F(JobWindowTest, EditsAnEntryAndGivesTheMainWindowBack) {
         EXPECT_EQ(CurrentFrame(), before);
         EXPECT_EQ(PreviewDisplay().Block(), display);
         EXPECT_TRUE(GetMainWindow());
+        gJob->isModified = false;
+    });
+}
+
+TEST_F(JobWindowTest, AnEditedEntryCanGetCapitalsInItsName) {
+    RunSession([](HWND) {
+        OpenWithEntries();
+        FrameSettings& frame = gJob->entries[1].Frame();
+        StoreText(frame.outputName, "beach");
+        frame.hasOwnName = 1;
+        Select({1});
+        Press(kEditEntry);
+        SelectPaletteTab(PalettePage::kFrame);
+        const std::vector<HWND> items = ChildWindows(GetControlPalette());
+        const HWND name = *std::ranges::find(items, dialogs::frame_page::kName, GetDlgCtrlID);
+        SetFocus(name);
+        SendMessage(name, EM_SETSEL, 0, -1);
+        test::Type(name, "Beach");
+        EXPECT_EQ(LoadText(CurrentFrame().outputName), "Beach");
+        test::AnswerAlert(IDNO);
+        RunCommand(kQuitCommand);
         gJob->isModified = false;
     });
 }

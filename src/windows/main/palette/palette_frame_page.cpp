@@ -92,8 +92,9 @@ bool IsNameInUse(const std::string& name) {
     const bool isUsed = std::ranges::any_of(gFrameList, [&](const FrameSettings& other) {
         return &other != &frame && other.hasOwnName && LoadText(other.outputName) == name;
     });
-    return isUsed ||
-           (IsEditingJobEntry() && name != LoadText(frame.outputName) && IsOutputNameUsed(name));
+    const std::optional<size_t> edited = GetEditedEntry();
+    return isUsed || (edited && !EqualsIgnoringCase(name, gJob->entries[*edited].OwnName()) &&
+                      IsOutputNameUsed(name));
 }
 
 }  // namespace
