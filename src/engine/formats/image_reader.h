@@ -165,6 +165,7 @@ class ImageReader {
     bool m_allowCmyk = false;
     bool m_allowDeepSamples = false;
     double m_imageGamma = 0;
+    bool m_isFinished = false;  // by this program, which has noted it
     int32_t m_companionResolution = 0;
     std::vector<uint16_t> m_transferFunction;
     std::vector<uint8_t> m_embeddedProfile;

@@ -188,8 +188,9 @@ ImageError ImageReader::ReadRowChannel(int32_t row, int32_t firstColumn, int cha
 void ImageReader::BuildBitDepthCurves(int channels) {
     const ReaderColors& colors = Colors();
     double gamma = colors.gamma / colors.deepGamma;
+    // Finished images are shown as they are.
     if (m_displayGamma != 0)
-        gamma = m_imageGamma != 0 ? colors.gamma / m_imageGamma : m_displayGamma;
+        gamma = m_imageGamma != 0 && !m_isFinished ? colors.gamma / m_imageGamma : m_displayGamma;
     if (!(gamma > 0)) gamma = 1;
     for (int channel = 0; channel < std::min(channels, 4); ++channel) {
         ChannelCurve curve{16, std::vector<uint16_t>(65536)};

@@ -38,7 +38,9 @@ ImageError JpegReader::ReadImageInfo(ImageFileInfo* info, ReadDepth) {
     m_header = ReadJpegHeader(*m_source, m_start);
     m_embeddedProfile = m_header.profile;
     m_exif = m_header.exif ? TiffTags::Open(m_source, *m_header.exif) : std::nullopt;
-    m_imageGamma = m_exif && HasDeepSamples() ? GetNotedGamma(ReadOwnNote(*m_exif)) : 0;
+    const TiffDirectory note = m_exif && HasDeepSamples() ? ReadOwnNote(*m_exif) : TiffDirectory();
+    m_imageGamma = GetNotedGamma(note);
+    m_isFinished = note.GetMakerNoteValue(kNoteHdrOutput) == 0;
     if (m_header.bits == 0) return kReadBadData;
     if (HasDeepSamples() && !(m_allowDeepSamples && HasJpeg12())) return kReadBadDepth;
 

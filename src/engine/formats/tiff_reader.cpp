@@ -147,6 +147,7 @@ void TiffReader::ReadMakerNote() {
     const auto number = [&](uint16_t id) { return static_cast<int32_t>(value(id)); };
 
     m_imageGamma = GetNotedGamma(note);
+    m_isFinished = value(kNoteHdrOutput) == 0;
     const double resolution = value(kNoteSourceResolution);
     if (resolution > 0 && resolution < 50000) m_sourceResolution = resolution;
 

@@ -59,12 +59,19 @@ SIZE ChoosePixels(const DoubleRect& part, const DoubleRect& paper, const PrintQu
             std::max(1, static_cast<int32_t>(std::lround(height * scale)))};
 }
 
+bool IsUnprocessedImage(const std::string& path) {
+    TiffDirectory tags;
+    return LoadFileTags(tags, path) == kTagsDone && tags.GetMakerNoteValue(kNoteHdrOutput) != 0;
+}
+
 // The page shows files as they are: they were finished with the gamma of the options already.
+// Unprocessed ones still have that of their source.
 void UseGammaOfFile() {
     GeneralSettings& settings = WritableGeneralSettings();
     settings.generalGammaR = settings.generalGammaT = settings.generalGammaDC =
         settings.generalGamma48Bit = GeneralSettings().generalGammaR;
-    if (!gCurrentImage.isCameraRaw) WritableCurrentImage().info.gamma = 0;
+    if (!gCurrentImage.isCameraRaw && !IsUnprocessedImage(gCurrentImage.path))
+        WritableCurrentImage().info.gamma = 0;
 }
 
 ColorProfile OrSrgb(const ColorProfile& profile) {

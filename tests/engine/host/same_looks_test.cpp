@@ -275,5 +275,30 @@ TEST_F(SameLooksTest, OfWrittenFiles) {
     }
 }
 
+// People see a finished image as the preview has shown it, whatever the gamma of their options. An
+// unprocessed one keeps the gamma of its scan, which may be linear.
+TEST_F(SameLooksTest, OfDeepFilesWithAnyGamma) {
+    test::WriteTiff(File("picture.tif"), MakeWaves(16), kResolution);
+    for (const bool isUnprocessed : {false, true}) {
+        SCOPED_TRACE(isUnprocessed ? "unprocessed" : "finished");
+        FrameSettings& frame = Open(File("picture.tif"), 300);
+        frame.imageKind = kColorImageKind;
+        frame.bitsPerChannel = 16;
+        frame.hdrOutput = isUnprocessed;
+        GeneralSettings& settings = WritableGeneralSettings();
+        (isUnprocessed ? settings.generalGamma48Bit : settings.generalGammaR) = 1.4;
+        RefreshPreviewFromStore();
+        const PackedDib preview = ToSrgb(PreviewDisplay());
+        const std::string path = File("out.tif");
+        ASSERT_EQ(WriteFrame(frame, OutputType::Tiff, path).problem, "");
+        EXPECT_LT(MeanDifference(GetThumbnailForFile(path, {400, 400}).picture, preview), 2.5);
+        const auto zoom = ZoomImage::Read(path, GetStandardProfile(StandardSpace::kSrgb),
+                                          [](double) { return true; });
+        ASSERT_TRUE(zoom);
+        EXPECT_LT(MeanDifference(zoom->CopyReduced({200, 200}), preview), 2.5);
+        EXPECT_LT(MeanDifference(preview, Print(path)), 2.5) << "printed";
+    }
+}
+
 }  // namespace
 }  // namespace qm
