@@ -286,7 +286,7 @@ std::optional<RECT> AlbumGrid::LabelAt(int n, POINT inParent, bool ofName) const
 bool AlbumGrid::OnSetCursor(POINT point) {
     constexpr int kMarkingCursor = 456;
     const int n = PictureAt(point);
-    if (n < 0 || (*this)[n].waitsForCopy) return false;
+    if (n < 0) return false;
     if (LabelAt(n, point, true) || LabelAt(n, point, false)) {
         SetCursor(LoadCursor(IDC_IBEAM));
     } else if (m_isMarking) {
@@ -321,7 +321,7 @@ bool AlbumGrid::OnLButtonDown(POINT point, bool isDoubleClick) {
 bool AlbumGrid::EditLabel(int n, POINT inParent) {
     const bool ofName = LabelAt(n, inParent, true).has_value();
     const std::optional<RECT> label = LabelAt(n, inParent, ofName);
-    if (!label || (*this)[n].waitsForCopy) return false;
+    if (!label) return false;
     RECT place = FromContent(*label);
     if (!ofName) {  // comments may have several lines
         ShrinkRect(place, -GetRectWidth(place) / 2, -GetRectHeight(place));

@@ -39,6 +39,11 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
     }
     if (!m_album->Open(name)) return;
     SetCurrentAlbumName(name);
+    // Who works on other pictures now, or doesn't see the album, has forgotten what was selected.
+    if (isOther && (m_overview->FirstSelected() >= 0 || !m_places.hasAlbum)) {
+        m_grid->DeselectAll();
+        RefreshTools();
+    }
     if (isOther && !m_copies->IsCopyingTo(name)) m_copies->GoOn(name, FindWaitingPictures());
     m_converter->CountAnew();
     AskAboutReturned();
@@ -150,6 +155,7 @@ void LightTableWindow::DeleteCurrentAlbum() {
         return;
     }
     if (!MayTakeAway({RemovePathFileName(m_album->Folder())})) return;
+    MarkShownAlbum();  // arrow keys mark others in the tree
     m_album->Save();
     if (!DeleteAlbum(m_window, name)) return;
     m_album->Close();

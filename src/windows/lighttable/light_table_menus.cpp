@@ -289,8 +289,7 @@ void LightTableWindow::ShowAlbumMenu(POINT screenPoint) {
         case kSelectAll:
             return m_grid->SelectAll();
         case kSelectTurned:
-            m_grid->SelectWhere(IsTurned);
-            return RefreshTools();
+            return m_grid->SelectHere(IsTurned);
         case kDeleteAll:
             return DeleteAlbumPictures(IsKnown);
         case kDeleteSelected:

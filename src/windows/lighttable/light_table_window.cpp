@@ -434,9 +434,10 @@ bool LightTableWindow::OnKey(const KeyInput& key) {
         case VK_BACK:
         case VK_DELETE:
             if (key.key == VK_BACK && !isControl) return false;
-            // Who has just chosen a folder or a file in the tree doesn't mean the album's pictures.
-            if (m_places.hasAlbum && key.control != m_treePane->Item())
-                DeleteAlbumPictures(&PictureItem::IsSelected);
+            // Who has just chosen a folder, a file or a preset doesn't mean the album's pictures.
+            for (const int list : {kFolderTree, kFolderCombo, kPresetList})
+                if (key.control == GetDlgItem(m_window, list)) return true;
+            if (m_places.hasAlbum) DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
             if (isControl) PostCommand(m_window, kPictureInfoTool);
@@ -581,10 +582,8 @@ void LightTableWindow::SelectAllPictures() {
     const bool isAtAlbum = m_overview->FirstSelected() < 0 &&
                            (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
     if (!IsOverviewShown() || (isAtAlbum && IsAlbumShown())) {
-        m_overview->DeselectAll();
         m_grid->SelectAll();
     } else {
-        m_grid->DeselectAll();
         m_overview->SelectAll();
     }
 }

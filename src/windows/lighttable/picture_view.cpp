@@ -144,7 +144,8 @@ int PictureView::PictureAt(POINT inParent) const {
     if (!IsPointInRect(inParent, GetInnerRect())) return -1;
     const POINT point = ToContent(inParent);
     for (int n = Count() - 1; n >= 0; --n) {
-        if (IsPointInRect(point, (*this)[n].cellRect)) return n;
+        const PictureItem& picture = (*this)[n];
+        if (!picture.waitsForCopy && IsPointInRect(point, picture.cellRect)) return n;
     }
     return -1;
 }
@@ -250,9 +251,14 @@ void PictureView::SelectWhere(const std::function<bool(const PictureItem&)>& isS
     }
 }
 
-void PictureView::SelectAll() {
-    SelectWhere([](const PictureItem&) { return true; });
+void PictureView::SelectHere(const std::function<bool(const PictureItem&)>& isSelected) {
+    if (m_callbacks.selecting) m_callbacks.selecting();
+    SelectWhere(isSelected);
     NotifyChanged();
+}
+
+void PictureView::SelectAll() {
+    SelectHere([](const PictureItem&) { return true; });
 }
 
 void PictureView::DeselectAll() {
@@ -428,7 +434,7 @@ void PictureView::Hover(POINT inParent) {
     const int n = HitTest(inParent) ? PictureAt(inParent) : -1;
     const PictureItem* const picture = n >= 0 ? &(*this)[n] : nullptr;
     const POINT point = ToContent(inParent);
-    if (!picture || picture->waitsForCopy || !IsPointInRect(point, picture->pictureRect)) {
+    if (!picture || !IsPointInRect(point, picture->pictureRect)) {
         EndHover();
         return;
     }
@@ -451,10 +457,10 @@ bool PictureView::OnMouseMove(POINT point) {
 }
 
 bool PictureView::OnRButtonDown(POINT point) {
-    // The menu is about the picture under the mouse.
+    // The menu is about the picture under the mouse, also when that can't be selected.
     if (const int hit = PictureAt(point); hit >= 0 && !(*this)[hit].IsSelected()) {
         if (m_callbacks.selecting) m_callbacks.selecting();
-        SelectByMouse(hit, false, false);
+        SelectOnly(hit);
         NotifyChanged();
     }
     ClientToScreen(GetParentWindow(), &point);

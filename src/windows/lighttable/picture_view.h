@@ -44,7 +44,7 @@ class PictureView : public PaneControl {
     const PictureItem& operator[](int n) const { return m_pictures[n]; }
     int Count() const { return static_cast<int>(m_pictures.size()); }
     int FindPath(const std::string& path) const;  // -1: none
-    int PictureAt(POINT inParent) const;          // the one on top; -1: none
+    int PictureAt(POINT inParent) const;          // the one on top that is seen; -1: none
     // Changes one, and shows it so.
     void Change(int n, const std::function<void(PictureItem&)>& change);
     void RemovePictures(const std::function<bool(const PictureItem&)>& isRemoved);
@@ -58,6 +58,8 @@ class PictureView : public PaneControl {
     virtual void Arrange() {}
 
     // --- Selection ---
+    // As a person does it: other views give up their selection.
+    void SelectHere(const std::function<bool(const PictureItem&)>& isSelected);
     void SelectAll();
     void DeselectAll();
     void SelectOnly(int n);

@@ -152,6 +152,12 @@ TEST_F(LightTableTest, AMenuIsAboutThePictureUnderTheMouse) {
     openMenu(1, kSelectAll);
     openMenu(2, kNothing);
     EXPECT_EQ(overview.CountSelected(), 3);
+    // A damaged one can't be selected, and what was selected before isn't meant any more.
+    ASSERT_TRUE(SaveFileAtomically(Folder() + "/3.tif", "no picture"));
+    TheSessionView().PicturesSaved({Folder() + "/3.tif"});
+    EXPECT_TRUE(test::PumpUntil([&] { return overview.MissingThumbnails().empty(); }));
+    openMenu(3, kNothing);
+    EXPECT_EQ(overview.CountSelected(), 0);
 }
 
 TEST_F(LightTableTest, SeesWhatOtherProgramsBringIntoTheFolder) {
@@ -549,12 +555,69 @@ TEST_F(AlbumTest, DeletesOnlyItsOwnFiles) {
     DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
     test::AnswerAlert(IDYES);
     test::Key(Item(kAlbum), 'A', MK_CONTROL);
-    test::Key(Item(kFolderTree), VK_DELETE);
+    for (const int list : {kFolderTree, kFolderCombo, kPresetList})
+        test::Key(Item(list), VK_DELETE);
     EXPECT_EQ(AlbumFiles().size(), 2);
     test::Key(Item(kAlbum), VK_DELETE);
     WaitFor([&] { return AlbumFiles().empty() && StoredEntries(false) == 0; });
     EXPECT_TRUE(fs::exists(Folder() + "/0.tif"));
     EXPECT_TRUE(fs::exists(Folder() + "/1.tif"));
+}
+
+// Else tools would work on pictures that were selected before, perhaps out of sight.
+TEST_F(AlbumTest, NeverHasASelectionBesideThatOfTheOverview) {
+    constexpr int kSelectAllOfOverview = 10521, kSelectAllOfAlbum = 10497, kSelectTurned = 10502;
+    const OverviewPane& overview = GetLightTableWindow()->Overview();
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const auto choose = [&](int pane, int command) {
+        test::AnswerMenu(command);
+        RECT inside;
+        GetClientRect(Item(pane), &inside);
+        test::Click(Item(pane), {inside.right - 30, inside.bottom - 10}, VK_RBUTTON);
+    };
+    const std::string filled = GetCurrentAlbumName();
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    EXPECT_EQ(grid.CountSelected(), 1);
+    choose(kOverview, kSelectAllOfOverview);
+    EXPECT_EQ(overview.CountSelected(), 3);
+    EXPECT_EQ(grid.CountSelected(), 0);
+    choose(kAlbum, kSelectAllOfAlbum);
+    EXPECT_EQ(overview.CountSelected(), 0);
+    EXPECT_EQ(grid.CountSelected(), 1);
+    test::Click(Item(kRotateTool));
+    Click(kOverview, Cell(1));
+    choose(kAlbum, kSelectTurned);
+    EXPECT_EQ(overview.CountSelected(), 0);
+    EXPECT_EQ(grid.CountSelected(), 1);
+    // An album remembers what was selected in it.
+    CreateAlbum("Other");
+    SetCurrentAlbumName("Other");
+    ShowLightTable();
+    EXPECT_EQ(grid.Count(), 0);
+    Click(kOverview, Cell(1));
+    SetCurrentAlbumName(filled);
+    ShowLightTable();
+    EXPECT_EQ(grid.Count(), 1);
+    EXPECT_EQ(overview.CountSelected(), 1);
+    EXPECT_EQ(grid.CountSelected(), 0);
+}
+
+TEST_F(AlbumTest, TheAlbumThatIsDeletedIsTheOneMarkedInTheTree) {
+    constexpr int kNo = 2;
+    CreateAlbum("Other");
+    test::ClickTab(m_window, kSideTabs, 1);
+    const auto picture = [&] {
+        std::vector<COLORREF> pixels;
+        for (int y = 4; y < 60; ++y)
+            pixels.push_back(test::PixelOf(Item(kFolderTree), {44 * GetWindowScale(m_window), y}));
+        return pixels;
+    };
+    const auto before = picture();
+    test::Key(Item(kFolderTree), VK_UP);
+    EXPECT_NE(picture(), before);
+    m_alerts.answer = kNo;
+    test::Click(Item(kDeleteAlbum));
+    EXPECT_EQ(picture(), before);
 }
 
 // They may be on a card that is emptied next.
@@ -892,6 +955,15 @@ TEST_F(AlbumTest, LeavesPicturesOfAbsentDisksWaiting) {
     WaitFor([] { return GetLightTableWindow()->CanHide(); });  // nothing is being copied
     EXPECT_EQ(StoredEntries(true), 1U);
     EXPECT_TRUE(m_alerts.texts.empty());
+    // Nobody sees it, so nobody selects it, who might delete it then.
+    m_window = FindLightTable();
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const RECT cell = grid[grid.FindPath(Folder() + "/card/5.tif")].cellRect;
+    constexpr int kHeader = 28;
+    const POINT middle{(cell.left + cell.right) / 2,
+                       (cell.top + cell.bottom) / 2 + kHeader * GetWindowScale(m_window)};
+    Click(kAlbum, middle);
+    EXPECT_FALSE(grid[grid.FindPath(Folder() + "/card/5.tif")].IsSelected());
     NameAlbum(0, "Garden");
 
     fs::create_directory(Folder() + "/card");
