@@ -34,8 +34,11 @@ bool RememberNumber(ResourceFile& store, FourCharCode type, int32_t number) {
 std::string MakeNameUnique(std::string_view name,
                            const std::function<bool(const std::string&)>& isTaken) {
     std::string unique = CutText(name, kLongestResourceName);
-    for (size_t pluses = 1; pluses < kLongestResourceName && isTaken(unique); ++pluses)
-        unique = ExtendResourceName(name, std::string(pluses, '+'));
+    for (size_t number = 1; isTaken(unique); ++number) {
+        const bool hasRoom = number < kLongestResourceName;
+        unique = ExtendResourceName(
+            name, hasRoom ? std::string(number, '+') : "+" + std::to_string(number));
+    }
     return unique;
 }
 

@@ -99,6 +99,11 @@ TEST_F(SelectionMaskTest, NamesStayUniqueInStoredLength) {
     EXPECT_EQ(MakeMaskNameUnique("Sky"), "Sky++");
     EXPECT_EQ(MakeMaskNameUnique(longName), std::string(62, 'x') + "+");
     EXPECT_EQ(ProposeMask().id, 5);
+    for (int id = 5; id < 100; ++id) {
+        const std::string name = MakeMaskNameUnique("Sky");
+        ASSERT_FALSE(FindMaskIdByName(kMaskType, name)) << id << " " << name;
+        ASSERT_TRUE(WriteMaskRecord(kMaskType, id, name, mask));
+    }
 }
 
 TEST_F(SelectionMaskTest, ScalesToTheImage) {
