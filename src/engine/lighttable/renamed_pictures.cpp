@@ -95,7 +95,7 @@ void RenameConvertedCopy(const std::string& from, const std::string& to) {
     const std::optional<std::string> cache = CreateCacheFolder();
     const std::optional<std::string> name = MakeCacheFileName(to);
     if (!cache || !name) return;
-    const std::string numbers = name->substr(0, name->size() - ExtractPathFileName(to).size());
+    const std::string numbers = name->substr(0, name->find('_') + 1);
     const auto copy = FindFileInTree(*cache, numbers + ExtractPathFileName(from), kCacheDepth);
     if (!copy) return;
     const std::string renamed = SplitPath(*copy).folder + *name;

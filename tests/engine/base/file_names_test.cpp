@@ -110,6 +110,20 @@ TEST(FileNames, CacheNameTellsNamesakesOfACameraWithoutAClock) {
     EXPECT_NE(MakeCacheFileName(one.File("P1.KDC")), MakeCacheFileName(other.File("P1.KDC")));
 }
 
+TEST(FileNames, CacheNamesOfLongNamesFitAndStayApart) {
+    const test::TempFolder folder;
+    std::vector<std::string> names;
+    for (const char last : {'x', 'y'}) {
+        const std::string path = folder.File(std::string(250, 'n') + last + ".NEF");
+        std::ofstream(path) << std::string(300, last);
+        ASSERT_TRUE(SetFileModifiedTime(path, 1'315'483'200'000'000'000));
+        names.push_back(MakeCacheFileName(path).value());
+        EXPECT_LE(names.back().size(), 255u);
+        EXPECT_TRUE(names.back().ends_with("n.NEF"));
+    }
+    EXPECT_NE(names[0], names[1]);
+}
+
 TEST(FileNames, AppendsPaddedNumbers) {
     EXPECT_EQ(AppendPaddedNumber("Scan", 7, 3), "Scan007");
     EXPECT_EQ(AppendPaddedNumber("Scan", 1234, 3), "Scanxxx");

@@ -13,12 +13,16 @@ namespace qm {
 namespace {
 
 constexpr int kLastShortNumber = 499;
+constexpr size_t kLongestName = 255;  // bytes, as file systems have it
 
-// A long name loses its end, since file systems take 255 bytes.
+// A long base loses its end.
+std::string FitName(const std::string& base, const std::string& end, size_t longest) {
+    return CutText(base, longest - std::min(end.size(), longest)) + end;
+}
+
 std::string NumberedPath(const PathPieces& pieces, const std::string& base, int number) {
-    constexpr size_t kLongestName = 255;
     const std::string end = "_" + std::to_string(number) + pieces.extension;
-    return pieces.folder + CutText(base, kLongestName - std::min(end.size(), kLongestName)) + end;
+    return pieces.folder + FitName(base, end, kLongestName);
 }
 
 // The number N of a name that ends in "_N", when counting can go on from it.
@@ -48,7 +52,7 @@ uint32_t SampleFile(const std::string& path, int64_t size) {
 }  // namespace
 
 bool IsPlainFileName(std::string_view name) {
-    if (name.empty() || name == "." || name == ".." || name.size() > 255) return false;
+    if (name.empty() || name == "." || name == ".." || name.size() > kLongestName) return false;
     return std::none_of(name.begin(), name.end(), [](char c) {
         const auto byte = static_cast<unsigned char>(c);
         return c == '/' || c == '\\' || byte < 32 || byte == 127;
@@ -150,10 +154,14 @@ std::optional<std::string> MakeCacheFileName(const std::string& path) {
     // Cameras whose clock was never set begin in 1980 with each file, and their raw files may all
     // have one size.
     constexpr int64_t kFirstTrueTime = 315'705'600'000'000'000;  // 1980-01-03
-    if (status->modified < kFirstTrueTime) time ^= SampleFile(path, status->size);
+    constexpr size_t kLongest = kLongestName - 17;               // with the numbers before it
+    const PathPieces pieces = SplitPath(path);
+    // What is cut off may have told two pictures apart.
+    const bool isCut = pieces.name.size() + pieces.extension.size() > kLongest;
+    if (isCut || status->modified < kFirstTrueTime) time ^= SampleFile(path, status->size);
     char numbers[32];
     std::snprintf(numbers, sizeof numbers, "%x%x_", static_cast<uint32_t>(status->size), time);
-    return numbers + ExtractPathFileName(path);
+    return numbers + FitName(pieces.name, pieces.extension, kLongest);
 }
 
 std::string AppendPaddedNumber(std::string_view text, int number, int width, int maxLength) {
