@@ -104,6 +104,21 @@ TEST_F(CommandLineTest, SaysWhatTheColorsOfACameraRawPictureAre) {
     EXPECT_NEAR(info.gamma, 2.2, 0.1);
 }
 
+// Small pictures and prints are made as light as the gamma of the source asks for.
+TEST_F(CommandLineTest, NotesWhatIsUnprocessed) {
+    const TestPicture picture(40, 30, 3, 16);
+    for (const uint8_t isUnprocessed : {0, 1}) {
+        FrameSettings frame = WholeFrame(picture);
+        frame.bitsPerChannel = 16;
+        frame.hdrOutput = isUnprocessed;
+        const DeliveryOrder order = MakeOrder(picture, frame);
+        EXPECT_EQ(Deliver({"--settings", order.settingsFile, order.picture}).errors, "");
+        TiffDirectory tags;
+        EXPECT_EQ(LoadFileTags(tags, File("out/new.tif")), kTagsDone);
+        EXPECT_EQ(tags.GetMakerNoteValue(kNoteHdrOutput), isUnprocessed);
+    }
+}
+
 TEST_F(CommandLineTest, KeepsTheTonesOfItsOwnFiles) {
     // The gamma of the working space isn't the one in force.
     const std::vector<uint8_t> profile = BuildRgbProfile("RGB", {.gamma = 1.8f}).Serialize();
