@@ -4,6 +4,7 @@
 
 #include "dialogs/delete_resources.h"
 #include "dialogs/edit_box.h"
+#include "dialogs/name.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -147,6 +148,17 @@ TEST(NamePrompts, TakeOnlyRealNames) {
     EXPECT_EQ(PromptForName(nullptr, "Soft"), "Warm");
     test::WhenModal([](HWND) { test::Type(GetFocus(), "\x1b"); });
     EXPECT_EQ(PromptForName(nullptr, "Soft"), std::nullopt);
+}
+
+TEST(NamePrompts, ShowWhatThereIsRoomFor) {
+    const std::string stored(63, 'n');
+    test::WhenModal([&](HWND dialog) {
+        test::Type(GetFocus(), (stored + " (church)\n").c_str());
+        ASSERT_TRUE(IsWindow(dialog));
+        EXPECT_EQ(GetItemText(dialog, dialogs::name::kName), stored);
+        test::Type(GetFocus(), "\n");
+    });
+    EXPECT_EQ(PromptForName(nullptr, "Soft"), stored);
 }
 
 TEST(NamePrompts, LieOverWhatTheyEdit) {

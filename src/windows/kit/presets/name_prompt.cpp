@@ -6,6 +6,7 @@
 #include "dialogs/name.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/settings/resource_file.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -20,7 +21,17 @@ using namespace dialogs::name;
 using namespace dialogs::edit_box;
 namespace {
 
-constexpr size_t kLongestName = 255;
+constexpr size_t kLongestText = 255;
+
+// Of a longer text the person sees what there is room for, and words it anew.
+bool TakeText(HWND window, int field, size_t longest, std::string& text) {
+    const std::string typed = GetItemText(window, field);
+    text = CutText(typed, longest);
+    if (text == typed) return true;
+    SetItemText(window, field, text);
+    MessageBeep();
+    return false;
+}
 
 class NamePrompt : public DialogPanelBase {
  public:
@@ -41,7 +52,7 @@ class NamePrompt : public DialogPanelBase {
     void PlaceWindow() override { CenterWindowOnWindow(m_window, GetTopWindow(m_owner)); }
     bool OnCommand(int control, int) override {
         if (control != IDOK) return false;
-        m_name = CutText(GetItemText(m_window, kName), kLongestName);
+        if (!TakeText(m_window, kName, kLongestResourceName, m_name)) return true;
         m_accepted = m_done = !m_name.empty();
         if (!m_accepted) MessageBeep();
         return true;
@@ -114,17 +125,12 @@ class InlineEditBox : public DialogPanelBase {
     }
 
     bool OnCommand(int control, int) override {
-        m_done = control == kOk || control == IDOK || control == kCancel || control == IDCANCEL;
-        m_accepted = control == kOk || control == IDOK;
-        if (!m_accepted) return m_done;
-        const std::string text = GetItemText(m_window, m_edit);
-        m_text = CutText(text, kLongestName);
-        if (m_text == text) return true;
-        // The person sees what there is room for, and words it anew.
-        SetItemText(m_window, m_edit, m_text);
-        MessageBeep();
-        m_accepted = m_done = false;
-        return true;
+        if (control == kOk || control == IDOK) {
+            m_accepted = m_done = TakeText(m_window, m_edit, kLongestText, m_text);
+            return true;
+        }
+        m_done = control == kCancel || control == IDCANCEL;
+        return m_done;
     }
 
     RECT m_target;

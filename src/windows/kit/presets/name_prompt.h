@@ -9,7 +9,7 @@
 namespace qm {
 
 // `promptId` is the text above the field; 0: "Name:". Nothing when the person cancelled; an empty
-// name is not accepted. Names have at most 255 bytes.
+// name is not accepted. Names have at most 63 bytes, as stores keep them.
 std::optional<std::string> PromptForName(HWND owner, const std::string& name, int promptId = 0);
 // Whether what has this name already may go.
 bool ConfirmReplacing(HWND owner, const std::string& name);
