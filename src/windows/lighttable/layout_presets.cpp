@@ -4,6 +4,7 @@
 
 #include "dialogs/light_table.h"
 #include "engine/base/alerts.h"
+#include "platform/resources.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/presets/name_prompt.h"
 
@@ -77,7 +78,8 @@ void LayoutPresets::Save() {
 void LayoutPresets::DeleteSelected() {
     constexpr int kDeleteText = 7052;
     const LayoutPreset* const preset = Selected();
-    if (!preset || preset->IsBuiltIn() || !Confirm(kDeleteText)) return;
+    if (!preset || preset->IsBuiltIn() || !Confirm(LoadString(kDeleteText) + "\n\n" + preset->name))
+        return;
     DeleteLayoutPreset(preset->id);
     Fill();
     SelectMatching();

@@ -1179,6 +1179,19 @@ TEST_F(LightTableTest, KeysAndClicksSelect) {
     EXPECT_TRUE(isInfoAvailable());
 }
 
+// The list marks whichever preset the window looks like.
+TEST_F(LightTableTest, NamesThePresetThatItDeletes) {
+    test::ClickTab(m_window, kSideTabs, 2);
+    test::WhenModal([](HWND dialog) {
+        SetDlgItemText(dialog, dialogs::name::kName, "Evening");
+        test::ClickItem(dialog, IDOK);
+    });
+    test::Click(Item(kSavePreset));
+    test::Click(Item(kDeletePreset));
+    ASSERT_EQ(m_alerts.texts.size(), 1U);
+    EXPECT_NE(m_alerts.texts.front().find("Evening"), std::string::npos);
+}
+
 // A folder of thousands takes a while.
 TEST_F(LightTableTest, SelectsAllPicturesBeforeTheyAreRead) {
     const OverviewPane& overview = GetLightTableWindow()->Overview();
