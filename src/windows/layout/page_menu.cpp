@@ -11,7 +11,6 @@ namespace qm {
 using namespace dialogs::page_window;
 
 void PageWindow::ShowContextMenu(POINT screenPoint) {
-    m_text->End();
     PageLayout& layout = m_open.layout;
     const int page = layout.currentPage;
     const bool hasFrames = !FramesOnPage(layout, page).empty();

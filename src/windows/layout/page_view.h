@@ -103,6 +103,7 @@ class PageView : public PaneControl {
     void ShowInfo(uint32_t frame);
 
     // --- Drags (page_view_mouse.cpp); points are those of the window ---
+    void SelectOnly(uint32_t number);
     void PressFrame(uint32_t frame, POINT pressed);
     void MoveFrames(uint32_t frame, POINT pressed);
     void DropOnPage(const std::vector<uint32_t>& frames, int page);

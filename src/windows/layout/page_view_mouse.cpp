@@ -179,6 +179,10 @@ void PageView::OnMouseLeave() {
 }
 
 bool PageView::OnRButtonDown(POINT point) {
+    // The menu is about the frame under the mouse.
+    m_events.endTextEditing();
+    const uint32_t hit = HitFrame(ToPage(point)).frame;
+    if (hit != 0 && !m_open.layout.FindFrame(hit)->isSelected) SelectOnly(hit);
     ClientToScreen(GetParentWindow(), &point);
     m_events.showMenu(point);
     return true;
@@ -220,6 +224,12 @@ bool PageView::OnLButtonDown(POINT point, bool isDoubleClick) {
     return true;
 }
 
+void PageView::SelectOnly(uint32_t number) {
+    UnselectAll(m_open.layout);
+    m_open.layout.FindFrame(number)->isSelected = true;
+    m_open.changed();
+}
+
 void PageView::PressFrame(uint32_t number, POINT pressed) {
     const bool adds = IsKeyDown(VK_CONTROL) || IsKeyDown(VK_SHIFT);
     LayoutFrame& frame = *m_open.layout.FindFrame(number);
@@ -229,20 +239,13 @@ void PageView::PressFrame(uint32_t number, POINT pressed) {
         m_open.changed();
         return;
     }
-    if (!wasSelected) {
-        UnselectAll(m_open.layout);
-        frame.isSelected = true;
-        m_open.changed();
-    }
+    if (!wasSelected) SelectOnly(number);
     POINT onScreen = pressed;
     ClientToScreen(GetParentWindow(), &onScreen);
     if (DragDetect(Item(), onScreen)) {
         MoveFrames(number, pressed);
     } else if (wasSelected) {
-        // A click, not a drag: this one alone.
-        UnselectAll(m_open.layout);
-        m_open.layout.FindFrame(number)->isSelected = true;
-        m_open.changed();
+        SelectOnly(number);  // a click, not a drag
     }
 }
 

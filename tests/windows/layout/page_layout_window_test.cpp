@@ -612,6 +612,20 @@ TEST_F(PageWindowTest, LoadingAsksBeforeItTakesThePlaceOfUnsavedPages) {
     EXPECT_EQ(LoadLayoutDocument(document)->frames.size(), 2u);
 }
 
+TEST_F(PageWindowTest, TheMenuIsAboutThePictureUnderTheMouse) {
+    constexpr int kDeleteSelected = 3;  // an entry, without lines
+    Add({20, 30, 60, 40});
+    Add({20, 130, 60, 40});
+    PageLayout& layout = m_open->layout;
+    const uint32_t first = layout.frames[0].layerNumber;
+    UnselectAll(layout);
+    layout.frames[0].isSelected = true;
+    test::AnswerMenu(kDeleteSelected);
+    test::Click(Item(kPage), At(50, 150), VK_RBUTTON);
+    ASSERT_EQ(layout.frames.size(), 1U);
+    EXPECT_EQ(layout.frames[0].layerNumber, first);
+}
+
 TEST_F(PageWindowTest, WhoBeginsAnewDoesNotReplaceTheLastDocument) {
     // Entries without lines.
     constexpr int kDeleteAllOnPage = 2, kDeleteAllPictures = 4, kDeleteAllPages = 7;
