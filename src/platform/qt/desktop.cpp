@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <sys/un.h>
 #include <sys/wait.h>
+#include <unistd.h>
 #include <xcb/xcb.h>
 
 #include <algorithm>
@@ -211,12 +212,18 @@ bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed) 
 
 namespace {
 
-// Where it can't be made, Qt would move files to the folder "files" of wherever the program began.
-bool HasHomeTrash() {
+// Where there can't be a trash, Qt would move files to the folder "files" of wherever the program
+// began. Where it can't write the note that goes with a file, it tries for ever: in a trash that
+// belongs to another user, and when "-0001.trashinfo" makes the name too long.
+bool CanGoToTrash(const std::string& file) {
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-    const QString trash = data + "/Trash";
-    return QDir().mkpath(data) &&
-           (mkdir(FromQt(trash).c_str(), 0700) == 0 || QFileInfo(trash).isDir());
+    const std::string trash = FromQt(data) + "/Trash", notes = trash + "/info";
+    const std::string note = notes + "/." + file + "-try.trashinfo";
+    QDir().mkpath(data);
+    for (const std::string& folder : {trash, notes}) mkdir(folder.c_str(), 0700);
+    const bool isWritten{OpenFile(note, FileAccess::CreateNew)};
+    unlink(note.c_str());
+    return isWritten;
 }
 
 // Desktops that restore a file expect "Rabatt%2020%25", while Qt 6.4 notes "Rabatt 20%".
@@ -244,7 +251,9 @@ bool MoveToTrash(const std::string& path) {
     if (FromQt(name) != path) return false;  // bytes that Qt can't name
     if (!Test().active || Test().usesTrashOfDesktop) {
         QString inTrash;
-        if (!HasHomeTrash() || !QFile::moveToTrash(name, &inTrash)) return false;
+        if (!CanGoToTrash(FromQt(QFileInfo(name).fileName())) ||
+            !QFile::moveToTrash(name, &inTrash))
+            return false;
         NoteWhereItWas(QFileInfo(name).absoluteFilePath(), inTrash);
         return true;
     }

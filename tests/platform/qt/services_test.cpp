@@ -162,5 +162,22 @@ TEST(Services, NumbersHavePointsWherePeopleWriteCommas) {
               0);
 }
 
+TEST(Trash, RefusesFilesWhoseNamesHaveNoRoomForItsNotes) {
+    const test::TempFolder folder;
+    const test::Variable data("XDG_DATA_HOME", folder.File("data"));
+    test::UseTrashOfDesktop();
+    for (const size_t length : {10, 240, 241, 250}) {
+        const std::string path = folder.File(std::string(length, 'n'));
+        for (int namesakes = 0; namesakes < 2; ++namesakes) {
+            std::ofstream(path) << "x";
+            EXPECT_EQ(MoveToTrash(path), length <= 240) << length;
+            EXPECT_EQ(std::filesystem::exists(path), length > 240) << length;
+        }
+    }
+    using Files = std::filesystem::directory_iterator;
+    const std::string notes = folder.File("data/Trash/info");
+    EXPECT_EQ(std::distance(Files(notes), Files()), 4);
+}
+
 }  // namespace
 }  // namespace qm
