@@ -27,7 +27,7 @@ constexpr size_t kTemplateSize = 1024;
 class NewNames {
  public:
     explicit NewNames(const std::string& nameTemplate)
-        : m_builder(nameTemplate.size() > 1 ? nameTemplate : "%oN99") {}
+        : m_builder(nameTemplate.size() > 1 ? nameTemplate : "") {}
 
     // Empty when the template gives the file no proper name.
     std::string Next(const std::string& file) {

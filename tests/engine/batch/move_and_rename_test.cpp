@@ -169,6 +169,11 @@ TEST_F(MoveAndRenameTest, RawAndJpegFileKeepOneNameWhereOneOfThemIsTaken) {
     EXPECT_EQ(NamesOf(Run(files, "", FileAction::kMove)), arrived);
 }
 
+TEST_F(MoveAndRenameTest, LongNamesStayWhole) {
+    const std::string name = std::string(240, 'n') + "_1.JPG";
+    EXPECT_EQ(NamesOf(Run({Write(name)}, "", FileAction::kCopy)), Names{name});
+}
+
 TEST_F(MoveAndRenameTest, RawAndJpegFileShareTheirNumber) {
     Write("target/Anna2.JPG");
     const Names files{Write("card/IMG_7.CRW"), Write("card/IMG_7.JPG"), Write("card/IMG_8.CRW"),
