@@ -59,6 +59,17 @@ TEST_F(AlertDialogsTest, CancelComesLast) {
     }
 }
 
+TEST_F(AlertDialogsTest, StayOnTheScreenWithLongFileNames) {
+    test::WhenModal([](HWND dialog) {
+        RECT text;
+        GetWindowRect(GetDlgItem(dialog, kText), &text);
+        EXPECT_GT(text.bottom - text.top, 50);  // three lines at least
+        Escape(dialog);
+    });
+    RunCustomAlert(0, AlertIcon::Question, "Delete it?\n" + std::string(255, 'n'), "",
+                   AlertButtons::YesNo);
+}
+
 // A question may come while somebody types, and takes the key that was meant for another window.
 TEST_F(AlertDialogsTest, EnterAndEscapeLoseNothing) {
     const struct {

@@ -5,6 +5,7 @@
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
+#include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
@@ -75,9 +76,28 @@ class AlertLayout {
         return GetBitmapSize(HBITMAP::FromParam(SendMessage(picture, STM_GETIMAGE)));
     }
 
+    // Names without blanks may be wider than the screen, and the buttons would lie outside.
+    std::string BreakLongWords(int item, const std::string& text) const {
+        constexpr std::string_view kMayBreak = "\u200B";
+        const int width = Pixels(m_items.largestWidth);
+        std::string result;
+        for (size_t start = 0; start < text.size();) {
+            const size_t end = std::min(text.find_first_of(" \n", start), text.size() - 1) + 1;
+            const std::string word = text.substr(start, end - start);
+            const bool isLong = MeasureItemText(m_dialog, item, word, width).cx > width;
+            for (const char c : word) {
+                if (isLong && (c & 0xC0) != 0x80) result += kMayBreak;
+                result += c;
+            }
+            start = end;
+        }
+        return result;
+    }
+
     SIZE TextSize(int item) const {
-        const std::string text = GetDlgItemText(m_dialog, item);
+        const std::string text = BreakLongWords(item, GetDlgItemText(m_dialog, item));
         if (text.empty()) return {};
+        SetItemText(m_dialog, item, text);
         const SIZE size = MeasureItemText(m_dialog, item, text, Pixels(m_items.largestWidth));
         // Slanted letters may reach beyond their width.
         return {size.cx + Pixels(2), size.cy};
