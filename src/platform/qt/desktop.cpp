@@ -212,18 +212,24 @@ bool OpenDocument(std::string_view pathOrAddress, std::function<void()> failed) 
 
 namespace {
 
-// Where there can't be a trash, Qt would move files to the folder "files" of wherever the program
-// began. Where it can't write the note that goes with a file, it tries for ever: in a trash that
-// belongs to another user, and when "-0001.trashinfo" makes the name too long.
-bool CanGoToTrash(const std::string& file) {
+// Where there can't be a trash at home, Qt would move files to the folder "files" of wherever the
+// program began. Where it can't write the note that goes with a file, it tries for ever: on a full
+// disk, in a trash that belongs to another user, and when "-0001.trashinfo" makes the name too
+// long.
+bool CanGoToTrash(const QFileInfo& file) {
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-    const std::string trash = FromQt(data) + "/Trash", notes = trash + "/info";
-    const std::string note = notes + "/." + file + "-try.trashinfo";
+    const QString disk = QStorageInfo(file.absolutePath()).rootPath();
+    const QString home = data + "/Trash", user = QString::number(getuid());
     QDir().mkpath(data);
-    for (const std::string& folder : {trash, notes}) mkdir(folder.c_str(), 0700);
-    const bool isWritten{OpenFile(note, FileAccess::CreateNew)};
-    unlink(note.c_str());
-    return isWritten;
+    for (const QString& folder : {home, home + "/info"}) mkdir(FromQt(folder).c_str(), 0700);
+    const QString trashes[] = {home, disk + "/.Trash/" + user, disk + "/.Trash-" + user};
+    return std::ranges::all_of(trashes, [&](const QString& trash) {
+        if (trash != home && !QFileInfo::exists(trash + "/info")) return true;
+        const std::string note = FromQt(trash + "/info/." + file.fileName() + "-try.trashinfo");
+        const bool isWritten{OpenFile(note, FileAccess::CreateNew)};
+        unlink(note.c_str());
+        return isWritten;
+    });
 }
 
 // Desktops that restore a file expect "Rabatt%2020%25", while Qt 6.4 notes "Rabatt 20%".
@@ -251,9 +257,7 @@ bool MoveToTrash(const std::string& path) {
     if (FromQt(name) != path) return false;  // bytes that Qt can't name
     if (!Test().active || Test().usesTrashOfDesktop) {
         QString inTrash;
-        if (!CanGoToTrash(FromQt(QFileInfo(name).fileName())) ||
-            !QFile::moveToTrash(name, &inTrash))
-            return false;
+        if (!CanGoToTrash(QFileInfo(name)) || !QFile::moveToTrash(name, &inTrash)) return false;
         NoteWhereItWas(QFileInfo(name).absoluteFilePath(), inTrash);
         return true;
     }

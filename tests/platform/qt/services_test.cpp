@@ -1,6 +1,7 @@
 #include "platform/services.h"
 
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -177,6 +178,21 @@ TEST(Trash, RefusesFilesWhoseNamesHaveNoRoomForItsNotes) {
     using Files = std::filesystem::directory_iterator;
     const std::string notes = folder.File("data/Trash/info");
     EXPECT_EQ(std::distance(Files(notes), Files()), 4);
+}
+
+TEST(Trash, RefusesFilesOfADiskThatIsFull) {
+    const test::TempFolder folder;
+    const test::Variable data("XDG_DATA_HOME", folder.File("data"));
+    test::UseTrashOfDesktop();
+    const std::string disk = folder.File("disk");
+    std::filesystem::create_directory(disk);
+    // With room for itself, the three folders of the trash, six files, and a note.
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "nr_inodes=11") != 0) GTEST_SKIP();
+    for (const char name : {'1', '2', '3', '4', '5', '6'}) std::ofstream(disk + "/" + name) << name;
+    EXPECT_TRUE(MoveToTrash(disk + "/1"));
+    EXPECT_FALSE(MoveToTrash(disk + "/2"));
+    EXPECT_TRUE(std::filesystem::exists(disk + "/2"));
+    umount2(disk.c_str(), MNT_DETACH);
 }
 
 }  // namespace
