@@ -1,6 +1,8 @@
 #include "engine/batch/jobs/job_run.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <array>
@@ -494,6 +496,18 @@ TEST_F(JobRunTest, NamesNoFileAfterThePictureThatWasSavedLast) {
 TEST_F(JobRunTest, KeepsWhatFollowsAPointInTheNameOfABatch) {
     WriteBatchBaseName("%nWAnna 28.12.2026 %Ix03-0-01");
     EXPECT_EQ(PreviewJobFileName(MakeNewJob()), "Anna 28.12.2026 001.tif");
+}
+
+TEST_F(JobRunTest, NamesNewJobsAlsoWhereNobodyCanSeeTheOthers) {
+    const std::string jobs = CreateJobsFolder().value(), home = File("");
+    for (std::string folder = jobs; folder.size() >= home.size();
+         folder = SplitPath(RemovePathFileName(folder)).folder)
+        chmod(folder.c_str(), folder == jobs ? 0644 : 0755);
+    const bool isRoot = geteuid() == 0;  // whom permissions don't bind
+    ASSERT_EQ(isRoot ? seteuid(65534) : 0, 0);
+    EXPECT_NE(MakeNewJob().name, "");
+    ASSERT_EQ(isRoot ? seteuid(0) : 0, 0);
+    chmod(jobs.c_str(), 0755);
 }
 
 // Few programs read them.

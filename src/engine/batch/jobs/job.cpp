@@ -97,7 +97,7 @@ Job MakeNewJob() {
     Job job;
     do {
         job.name = LoadString(kUntitled) + std::to_string(++number);
-    } while (JobExists(job.name));
+    } while (GetFileStatus(FindJobFile(job.name)));  // ends also where nothing can be looked at
     job.source = GetJobSource();
     job.output = LoadJobOutputSettings();
     return job;
