@@ -24,9 +24,8 @@ std::string TargetOf(const std::string& picture, const std::string& folder) {
     return (folder.ends_with('/') ? folder : folder + "/") + ExtractPathFileName(picture);
 }
 
-// Memory sticks keep only rough times, and cameras without a clock give all pictures the same one.
+// Cameras without a clock give all pictures the same time.
 bool IsUntouchedCopy(const std::string& file, const std::string& copy) {
-    constexpr int64_t kRoughTime = 2'000'000'000;  // ns
     const FileMark first = GetFileMark(file), second = GetFileMark(copy);
     return first.size == second.size && std::abs(first.modified - second.modified) <= kRoughTime &&
            HaveSameContent(IdentifyPicture(file), IdentifyPicture(copy));

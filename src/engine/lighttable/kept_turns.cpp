@@ -86,9 +86,9 @@ KeptTurns ReadTurns() {
     return file.OpenReadOnly(FilePath()) ? ReadTurns(file) : KeptTurns();
 }
 
-bool IsOfThisFile(FileMark file, const KeptTurn& kept) {
+bool IsOfThisFile(FileMark file, const KeptTurn& kept, int64_t tolerance = 0) {
     if (kept.file.size == 0) file.size = 0;
-    return file == kept.file;
+    return file.size == kept.file.size && MayBeSameFile(kept.file, file, tolerance);
 }
 
 // Those of the same folders whose pictures are gone or others now go, too.
@@ -144,7 +144,7 @@ void BringTurns(const RenamedPaths& paths, bool areCopies) {
         const std::string now = paths.Follow(path);
         if (now == path) continue;
         if (!areCopies) gone[path] = {};
-        if (IsOfThisFile(GetFileMark(now), kept)) arrived[now] = kept.turn;
+        if (IsOfThisFile(GetFileMark(now), kept, kRoughTime)) arrived[now] = kept.turn;
     }
     // In a series that moves on by one number, the next picture may stand there.
     FolderLinks links;

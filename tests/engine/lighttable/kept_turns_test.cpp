@@ -131,6 +131,22 @@ TEST_F(KeptTurnsTest, ComeAlongWithAnAlbumOnAStick) {
     EXPECT_EQ(FindKeptTurn(File("stick/scan.tif")), WaitingTurn{});
 }
 
+TEST_F(KeptTurnsTest, StayWithFilesWhoseTimesAMemoryCardChanges) {
+    constexpr int64_t kSecond = 1'000'000'000;
+    const std::string path = File("card/a.jpg"), copy = File("stick/a.jpg");
+    SetFileModifiedTime(path, 1'700'000'001 * kSecond + 5);
+    Turn(path);
+    const int64_t inSummer = (1'700'000'001 + 3600) * kSecond + 5;
+    SetFileModifiedTime(path, inSummer);
+    EXPECT_TRUE(FindKeptTurn(path));
+
+    fs::create_directory(File("stick"));
+    ASSERT_EQ(CopyFile(path, copy), MoveResult::Done);
+    SetFileModifiedTime(copy, inSummer - inSummer % (2 * kSecond));
+    FollowRenamedPictures({{path, copy}});
+    EXPECT_TRUE(FindKeptTurn(copy));
+}
+
 TEST_F(KeptTurnsTest, BelongToOneFile) {
     const std::string path = File("card/a.jpg");
     Turn(path);

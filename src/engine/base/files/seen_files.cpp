@@ -1,6 +1,7 @@
 #include "engine/base/files/seen_files.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 
 #include "platform/base/files.h"
@@ -18,12 +19,14 @@ bool HasFileChanged(const std::string& path, const FileMark& before) {
     return now && MarkOf(*now) != before;
 }
 
-bool MayBeSameFile(const FileMark& before, const FileMark& now) {
+bool MayBeSameFile(const FileMark& before, const FileMark& now, int64_t tolerance) {
     // Memory cards know the time of day without its zone, so all times move with the clock.
     constexpr int64_t kQuarterOfAnHour = int64_t{900} * 1'000'000'000;
-    const int64_t difference = now.modified - before.modified;
+    const int64_t difference = std::abs(now.modified - before.modified);
+    const int64_t rest = difference % kQuarterOfAnHour;
     // Turning a picture without loss changes the size alone.
-    return difference == 0 || (now.size == before.size && difference % kQuarterOfAnHour == 0);
+    return difference == 0 ||
+           (now.size == before.size && std::min(rest, kQuarterOfAnHour - rest) <= tolerance);
 }
 
 bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark) {

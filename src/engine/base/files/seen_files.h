@@ -27,9 +27,11 @@ FileMark MarkOf(const FileStatus& status);
 FileMark GetFileMark(const std::string& path);
 // Whether another file is there, or it was written to. Not as long as none answers.
 bool HasFileChanged(const std::string& path, const FileMark& before);
+// In which memory cards and sticks keep times, so that those of copies may differ by it.
+constexpr int64_t kRoughTime = 2'000'000'000;  // ns
 // Whether two marks at one path may be those of one photograph, which somebody has turned
 // meanwhile.
-bool MayBeSameFile(const FileMark& before, const FileMark& now);
+bool MayBeSameFile(const FileMark& before, const FileMark& now, int64_t tolerance = 0);
 // For marks that are kept for days: false when another file is there, or none. Without a mark any
 // file will do.
 bool IsMarkedFileThere(const std::string& path, const std::optional<FileMark>& mark);
