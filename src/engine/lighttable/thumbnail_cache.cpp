@@ -43,6 +43,11 @@ bool IsSameTimeButHour(const std::string& a, const std::string& b) {
            a.compare(kMinute, std::string::npos, b, kMinute) == 0;
 }
 
+bool IsOfThisFile(const ThumbnailCacheRow& row, const FileStatus& file) {
+    return IsSameTimeButHour(row.fileTime, FormatFileTime(file.modified)) &&
+           row.fileSize == file.size && row.version == kVersion;
+}
+
 int OrientationTagOf(Orientation upright) {
     for (int tag = 1; tag <= 8; ++tag) {
         if (ReduceOrientation(OrientationFromTag(tag)) == upright) return tag;
@@ -189,9 +194,8 @@ FileThumbnail LookUpThumbnail(const std::string& path, int side, int smallest) {
     std::optional<ThumbnailCacheRow> row = database->Find(name);
     if (!row) return {};
     const std::optional<FileStatus> status = GetFileStatus(path);
-    const bool isValid = status && std::max(row->width, row->height) >= smallest &&
-                         IsSameTimeButHour(row->fileTime, FormatFileTime(status->modified)) &&
-                         row->fileSize == status->size && row->version == kVersion;
+    const bool isValid =
+        status && std::max(row->width, row->height) >= smallest && IsOfThisFile(*row, *status);
     FileThumbnail thumbnail;
     if (isValid) thumbnail.picture = FitInto(DecodeThumbnailJpeg(std::move(row->jpeg), side), side);
     if (!thumbnail.picture) {
@@ -207,8 +211,9 @@ void CopyCachedThumbnail(const std::string& source, const std::string& target) {
     const auto from = ThumbnailDatabase::Open(SplitPath(source).folder);
     std::optional<ThumbnailCacheRow> row =
         from ? from->Find(ExtractPathFileName(source)) : std::optional<ThumbnailCacheRow>();
-    const std::optional<FileStatus> status = GetFileStatus(target);
-    if (!row || !status) return;
+    const std::optional<FileStatus> original = GetFileStatus(source),
+                                    status = GetFileStatus(target);
+    if (!row || !original || !status || !IsOfThisFile(*row, *original)) return;
     row->fileName = ExtractPathFileName(target);
     row->fileTime = FormatFileTime(status->modified);
     row->fileSize = status->size;

@@ -86,6 +86,15 @@ TEST_F(ThumbnailCache, FollowsItsFiles) {
     EXPECT_FALSE(HasRow(m_picture));
 }
 
+TEST_F(ThumbnailCache, GivesACopyNoThumbnailOfAnEarlierPicture) {
+    FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
+    Write(m_picture, MakeJpeg(400, 800));  // the next scan of its name
+    const std::string copy = m_folder + "copy.jpg";
+    std::filesystem::copy_file(m_picture, copy);
+    CopyCachedThumbnail(m_picture, copy);
+    EXPECT_FALSE(HasRow(copy));
+}
+
 TEST_F(ThumbnailCache, FollowsFilesThatGetEachOthersNames) {
     FetchThumbnail(m_picture, 128, ThumbnailPass::kFull);
     const std::string other = m_folder + "other.jpg", between = m_folder + "between.jpg";
