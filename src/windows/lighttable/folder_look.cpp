@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <limits>
 #include <utility>
 
@@ -25,7 +26,11 @@ std::optional<PictureListing> ListIfChanged(const std::string& folder,
 
 PictureListing ListPictures(const std::string& folder) {
     if (folder.empty()) return {};
-    const FileMark mark = GetFileMark(folder);
+    FileMark mark = GetFileMark(folder);
+    // What arrives next may leave it the same time. Without one it is listed again.
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    const int64_t age = std::chrono::nanoseconds(now).count() - mark.modified;
+    if (std::abs(age) <= kRoughTime) mark = {};
     return {mark, ListSupportedFiles(WithSlash(folder), std::numeric_limits<size_t>::max())};
 }
 

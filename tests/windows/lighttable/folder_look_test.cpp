@@ -1,0 +1,30 @@
+#include "windows/lighttable/folder_look.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/base/files.h"
+#include "support/temp_folder.h"
+
+namespace qm {
+namespace {
+
+TEST(FolderLookTest, SeesWhatArrivesOnAMemoryStickWithinOneStepOfItsClock) {
+    const test::TempFolder folder;
+    const std::string path = folder.Path().string();
+    std::ofstream(folder.File("a.jpg"));
+    const int64_t time = GetFileStatus(path)->modified;
+    const PictureListing before = ListPictures(path);
+    std::ofstream(folder.File("b.jpg"));
+    SetFileModifiedTime(path, time);
+    FolderLook look;
+    look.Begin(path, before);
+    const std::optional<PictureListing> now = look.Take();
+    ASSERT_TRUE(now);
+    EXPECT_EQ(now->files.size(), 2u);
+}
+
+}  // namespace
+}  // namespace qm
