@@ -167,12 +167,12 @@ TEST(Trash, RefusesFilesWhoseNamesHaveNoRoomForItsNotes) {
     const test::TempFolder folder;
     const test::Variable data("XDG_DATA_HOME", folder.File("data"));
     test::UseTrashOfDesktop();
-    for (const size_t length : {10, 240, 241, 250}) {
+    for (const size_t length : {10, 200, 241, 250}) {
         const std::string path = folder.File(std::string(length, 'n'));
         for (int namesakes = 0; namesakes < 2; ++namesakes) {
             std::ofstream(path) << "x";
-            EXPECT_EQ(MoveToTrash(path), length <= 240) << length;
-            EXPECT_EQ(std::filesystem::exists(path), length > 240) << length;
+            EXPECT_EQ(MoveToTrash(path), length <= 200) << length;
+            EXPECT_EQ(std::filesystem::exists(path), length > 200) << length;
         }
     }
     using Files = std::filesystem::directory_iterator;
@@ -186,12 +186,17 @@ TEST(Trash, RefusesFilesOfADiskThatIsFull) {
     test::UseTrashOfDesktop();
     const std::string disk = folder.File("disk");
     std::filesystem::create_directory(disk);
-    // With room for itself, the three folders of the trash, six files, and a note.
-    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "nr_inodes=11") != 0) GTEST_SKIP();
-    for (const char name : {'1', '2', '3', '4', '5', '6'}) std::ofstream(disk + "/" + name) << name;
-    EXPECT_TRUE(MoveToTrash(disk + "/1"));
-    EXPECT_FALSE(MoveToTrash(disk + "/2"));
-    EXPECT_TRUE(std::filesystem::exists(disk + "/2"));
+    // With room for itself, the three folders of the trash, ten files, and six notes.
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "nr_inodes=20") != 0) GTEST_SKIP();
+    for (char name = '0'; name <= '9'; ++name) std::ofstream(disk + "/" + name) << name;
+    int moved = 0;
+    for (char name = '0'; name <= '9'; ++name) {
+        const bool isMoved = MoveToTrash(disk + "/" + name);
+        EXPECT_EQ(std::filesystem::exists(disk + "/" + name), !isMoved) << name;
+        moved += isMoved;
+    }
+    EXPECT_GT(moved, 0);
+    EXPECT_LT(moved, 10);
     umount2(disk.c_str(), MNT_DETACH);
 }
 

@@ -85,9 +85,13 @@ TEST_F(FirstPlaces, LeaveToolsAndPictureFree) {
         SelectPaletteTab(PalettePage::kGeneral);
         ExpectUsualPlaces();
 
+        const RECT usual = PlaceOf(main);
         for (const int state : {SW_SHOWMAXIMIZED, SW_RESTORE}) {
             SCOPED_TRACE(state);
             ShowWindow(main, state);
+            const bool isUsual = state == SW_RESTORE;
+            for (int i = 0; i < 20 && (PlaceOf(main) == usual) != isUsual; ++i)
+                test::Pump(kDesktopIsSlow);
             test::Pump(kDesktopIsSlow);
             SendMessage(main, WM_EXITSIZEMOVE);
             ExpectUsualPlaces();
