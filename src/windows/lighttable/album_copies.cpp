@@ -56,20 +56,25 @@ void AlbumCopies::FollowRenamedAlbum(const std::string& from, const std::string&
 
 void AlbumCopies::Add(const std::string& album, const std::vector<PictureItem>& pictures) {
     std::vector<PictureToCopy> waiting;
+    const auto present = m_workers.find(album);
+    const auto isOnItsWay = [&](const std::string& source) {
+        return present != m_workers.end() && present->second.sources.contains(source);
+    };
     for (const PictureItem& picture : pictures) {
-        if (!picture.waitsForCopy) continue;
+        if (!picture.waitsForCopy || isOnItsWay(picture.path)) continue;
         waiting.push_back({picture.path, picture.GetTurn(), picture.cardFile});
     }
     if (waiting.empty()) return;
-    std::unique_ptr<PictureCopier>& copier = m_workers[album].copier;
-    if (!copier) {
-        copier = std::make_unique<PictureCopier>(
+    Worker& worker = m_workers[album];
+    for (const PictureToCopy& picture : waiting) worker.sources.insert(picture.source);
+    if (!worker.copier) {
+        worker.copier = std::make_unique<PictureCopier>(
             album,
             PictureCopier::Reports{.copied = Posting(m_tasks, this, &AlbumCopies::TakeCopied),
                                    .progress = Posting(m_tasks, this, &AlbumCopies::TakeProgress),
                                    .finished = Posting(m_tasks, this, &AlbumCopies::TakeEnd)});
     }
-    copier->Add(std::move(waiting));
+    worker.copier->Add(std::move(waiting));
 }
 
 bool AlbumCopies::Stop(const std::string& album) {
@@ -115,6 +120,8 @@ CopyProgressReport AlbumCopies::Progress(const std::string& album) const {
 // --- What the workers report ----------------------------------------------------------------
 
 void AlbumCopies::TakeCopied(const CopiedPicture& copied) {
+    const auto worker = m_workers.find(copied.album);
+    if (worker != m_workers.end()) worker->second.sources.erase(copied.source);
     if (copied.target.empty()) return;
     m_done.emplace(copied.album, copied.source);
     if (!m_events.copied(copied)) m_forHiddenAlbums.push_back(copied);

@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -51,6 +52,7 @@ class AlbumCopies {
     struct Worker {
         std::unique_ptr<PictureCopier> copier;
         CopyProgressReport progress;
+        std::set<std::string> sources;  // of copies that this window hasn't heard of yet
     };
     void Add(const std::string& album, const std::vector<PictureItem>& pictures);
     void ForgetDone();

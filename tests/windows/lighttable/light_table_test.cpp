@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <memory>
 #include <span>
 #include <thread>
 
@@ -44,6 +45,7 @@
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/own_windows.h"
+#include "windows/lighttable/album_copies.h"
 #include "windows/lighttable/dropped_pictures.h"
 #include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/light_table_window.h"
@@ -357,6 +359,26 @@ TEST_F(AlbumTest, TakesCopiesOfDroppedPicturesAndKeepsThem) {
     ShowLightTable();
     m_window = FindLightTable();
     EXPECT_TRUE(ComesToShow(Item(kAlbum), dropped, RGB(255, 0, 0)));
+}
+
+// Who drops pictures again, since nothing has come yet, gets no files that the album doesn't show.
+TEST_F(AlbumTest, CopiesNothingTwiceBeforeItHasHeardOfTheFirstCopy) {
+    const auto tasks = std::make_shared<WindowTasks>(Item(kAlbum));
+    AlbumCopies copies(tasks, {.copied = [](const CopiedPicture&) { return true; },
+                               .ended = [](const auto&, const auto&) {}});
+    std::vector<PictureItem> pictures(2);
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        pictures[i].path = Folder() + "/" + std::to_string(i) + ".tif";
+        pictures[i].waitsForCopy = true;
+    }
+    copies.Start(GetCurrentAlbumName(), pictures);
+    WaitFor([&] { return AlbumFiles().size() == 2; });
+    copies.Start(GetCurrentAlbumName(), pictures);
+    WaitFor([&] {
+        tasks->Run();
+        return !copies.IsRunning();
+    });
+    EXPECT_EQ(AlbumFiles(), (std::vector<std::string>{"0.tif", "1.tif"}));
 }
 
 TEST_F(AlbumTest, GoesOnCopyingWhenAnotherAlbumIsShownOrTheNameChanges) {
