@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <cstdlib>
 #include <limits>
 #include <utility>
 
@@ -26,11 +25,7 @@ std::optional<PictureListing> ListIfChanged(const std::string& folder,
 
 PictureListing ListPictures(const std::string& folder) {
     if (folder.empty()) return {};
-    FileMark mark = GetFileMark(folder);
-    // What arrives next may leave it the same time. Without one it is listed again.
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
-    const int64_t age = std::chrono::nanoseconds(now).count() - mark.modified;
-    if (std::abs(age) <= kRoughTime) mark = {};
+    const FileMark mark = GetMarkBeforeListing(folder);
     return {mark, ListSupportedFiles(WithSlash(folder), std::numeric_limits<size_t>::max())};
 }
 

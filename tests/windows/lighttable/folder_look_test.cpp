@@ -26,5 +26,19 @@ TEST(FolderLookTest, SeesWhatArrivesOnAMemoryStickWithinOneStepOfItsClock) {
     EXPECT_EQ(now->files.size(), 2u);
 }
 
+TEST(FolderLookTest, SeesThatAFolderWasDeleted) {
+    const test::TempFolder folder;
+    const std::string path = folder.File("pictures");
+    std::filesystem::create_directory(path);
+    std::ofstream(path + "/a.jpg");
+    FolderLook look;
+    const PictureListing before = ListPictures(path);
+    std::filesystem::remove_all(path);
+    look.Begin(path, before);
+    const std::optional<PictureListing> now = look.Take();
+    ASSERT_TRUE(now);
+    EXPECT_TRUE(now->files.empty());
+}
+
 }  // namespace
 }  // namespace qm

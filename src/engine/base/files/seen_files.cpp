@@ -1,6 +1,7 @@
 #include "engine/base/files/seen_files.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <optional>
 
@@ -12,6 +13,13 @@ FileMark MarkOf(const FileStatus& status) { return {status.size, status.modified
 
 FileMark GetFileMark(const std::string& path) {
     return MarkOf(GetFileStatus(path).value_or(FileStatus()));
+}
+
+FileMark GetMarkBeforeListing(const std::string& folder) {
+    const FileMark mark = GetFileMark(folder);
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    const int64_t age = std::chrono::nanoseconds(now).count() - mark.modified;
+    return std::abs(age) <= kRoughTime ? FileMark{.size = -1} : mark;
 }
 
 bool HasFileChanged(const std::string& path, const FileMark& before) {

@@ -25,6 +25,9 @@ struct FileMark {
 FileMark MarkOf(const FileStatus& status);
 // Zeros without a file.
 FileMark GetFileMark(const std::string& path);
+// Of a folder that is listed next. What arrives within the same step of a memory stick's clock
+// leaves it its time, so before that is over, this is a mark that nothing has.
+FileMark GetMarkBeforeListing(const std::string& folder);
 // Whether another file is there, or it was written to. Not as long as none answers.
 bool HasFileChanged(const std::string& path, const FileMark& before);
 // In which memory cards and sticks keep times, so that those of copies may differ by it.

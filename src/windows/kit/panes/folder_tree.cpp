@@ -28,7 +28,7 @@ FolderTreeView::FolderTreeView(const FolderTreePlace& place)
       m_item(GetDlgItem(place.parent, place.item)),
       m_place(place),
       m_rows([this](const std::string& folder, int level) {
-          m_listed.try_emplace(folder, GetFileMark(folder));
+          m_listed.try_emplace(folder, GetMarkBeforeListing(folder));
           return EnumerateChildren(folder, level);
       }) {}
 
