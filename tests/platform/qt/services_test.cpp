@@ -187,7 +187,8 @@ TEST(Trash, RefusesFilesOfADiskThatIsFull) {
     const std::string disk = folder.File("disk");
     std::filesystem::create_directory(disk);
     // With room for itself, the three folders of the trash, ten files, and six notes.
-    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "nr_inodes=20") != 0) GTEST_SKIP();
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "nr_inodes=20") != 0)
+        GTEST_SKIP() << "nothing can be mounted here";
     for (char name = '0'; name <= '9'; ++name) std::ofstream(disk + "/" + name) << name;
     int moved = 0;
     for (char name = '0'; name <= '9'; ++name) {

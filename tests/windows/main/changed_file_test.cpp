@@ -68,6 +68,11 @@ class ChangedFileTest : public MainWindowTest {
         AddEntry(job, std::move(entry));
         ASSERT_TRUE(SaveJob(job, "Job"));
     }
+    // One even grey, each with another time.
+    static void Scan(const std::string& path, uint8_t light) {
+        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
+    }
     // Nothing when the entry was refused.
     static std::optional<std::vector<uint8_t>> RunSavedJob() {
         auto job = OpenJob("Job", {});
@@ -401,11 +406,7 @@ TEST_F(ChangedFileTest, LeavesTheFramesOfACardAloneWhenAnotherOneIsInItsPlace) {
 // Scanning programs begin their numbers anew while the last scan is still open.
 TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOpenOne) {
     const std::string path = File("Scan1.tif");
-    const auto scan = [&](uint8_t light) {
-        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
-        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
-    };
-    scan(1);
+    Scan(path, 1);
     RunSession([&](HWND) {
         WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
         ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
@@ -413,18 +414,18 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
         const DoubleRect place{0, 0, whole.width / 2, whole.height / 2};
         CurrentFrame().frameRect = CurrentFrame().unrotatedRect = place;
         CurrentFrame().rotationBaseRect = place;
-        scan(2);
+        Scan(path, 2);
         AnswerWhetherToKeepFrames(IDOK);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, place);
-        scan(3);
+        Scan(path, 3);
         AnswerWhetherToKeepFrames(IDCANCEL);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, whole);
         test::AnswerFile({});
         EXPECT_EQ(SwitchMode({}), SwitchResult::kKept)
             << "who chooses no other picture isn't asked about this one again";
-        scan(2);
+        Scan(path, 2);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, place) << "it came back";
     });
@@ -432,17 +433,13 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
 
 TEST_F(ChangedFileTest, ShowsTheOpenPictureAgainWhenTheDiskGetsFullDuringTheQuestion) {
     const std::string path = File("Scan1.tif"), open = CopySample("open.jpg");
-    const auto scan = [&](uint8_t light) {
-        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
-        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
-    };
-    scan(1);
+    Scan(path, 1);
     RunSession([&](HWND) {
         WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
         ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
         CurrentFrame().frameRect = CurrentFrame().unrotatedRect = kPlace;
         ASSERT_EQ(OpenPicture(open), SwitchResult::kSwitched);
-        scan(2);
+        Scan(path, 2);
         std::optional<test::SmallFiles> full;
         test::WhenModal([&](HWND question) {
             full.emplace(100);
@@ -459,10 +456,6 @@ TEST_F(ChangedFileTest, ShowsTheOpenPictureAgainWhenTheDiskGetsFullDuringTheQues
 
 TEST_F(ChangedFileTest, ShowsThePictureThatAPersonIsAskedAbout) {
     const std::string path = File("Scan1.tif");
-    const auto scan = [&](uint8_t light) {
-        test::WriteTaggedPicture(path, {}, 600, 400, std::vector<uint8_t>(600 * 400, light));
-        SetFileModifiedTime(path, GetFileStatus(path)->modified + light * 1'000'000'000LL);
-    };
     const auto expectShown = [&](int light) {
         RECT room{};
         GetClientRect(PreviewItem(), &room);
@@ -487,7 +480,7 @@ TEST_F(ChangedFileTest, ShowsThePictureThatAPersonIsAskedAbout) {
     const std::string other = CopySample("other.jpg");
     int questions = 0;
     const auto openAndAnswer = [&](int light) {
-        scan(static_cast<uint8_t>(light));
+        Scan(path, static_cast<uint8_t>(light));
         test::WhenModal([&, light](HWND question) {
             ++questions;
             expectShown(light);

@@ -6,6 +6,7 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "platform/services.h"
+#include "platform/test_waiting.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/kit/places/free_places.h"
 #include "windows/kit/places/own_windows.h"
@@ -89,9 +90,8 @@ TEST_F(FirstPlaces, LeaveToolsAndPictureFree) {
         for (const int state : {SW_SHOWMAXIMIZED, SW_RESTORE}) {
             SCOPED_TRACE(state);
             ShowWindow(main, state);
-            const bool isUsual = state == SW_RESTORE;
-            for (int i = 0; i < 20 && (PlaceOf(main) == usual) != isUsual; ++i)
-                test::Pump(kDesktopIsSlow);
+            EXPECT_TRUE(
+                test::PumpUntil([&] { return (PlaceOf(main) == usual) == (state == SW_RESTORE); }));
             test::Pump(kDesktopIsSlow);
             SendMessage(main, WM_EXITSIZEMOVE);
             ExpectUsualPlaces();
