@@ -459,6 +459,26 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     EXPECT_TRUE(problems.replacesSource);
 }
 
+// The names of the pictures count for nothing then, also those of finished entries.
+TEST_F(JobRunTest, GoesOnWithRunningNumbersWhereFramesHaveNames) {
+    Job job = MakeJob();
+    job.output.options.ignoreFrameNames = 1;
+    job.output.options.resetPerBatch = 0;
+    const auto addAndRun = [&](const std::string& picture) {
+        FrameSettings frame;
+        NameAfterPicture(frame, {.displayName = picture});
+        AddEntry(job, MakeDroppedEntry(frame, File(picture)));
+        const auto plan = PlanJob(job, ChooseAllEntries(job));
+        EXPECT_TRUE(RunJobEntries(job, plan));
+        return plan.back().path;
+    };
+    const std::string names[] = {addAndRun("first.tif"), addAndRun("second.tif"),
+                                 addAndRun("third.tif")};
+    EXPECT_EQ(names[0], File("out/Pict0001.tif"));
+    EXPECT_EQ(names[1], File("out/Pict0002.tif"));
+    EXPECT_EQ(names[2], File("out/Pict0003.tif"));
+}
+
 // In an album nothing is ever replaced. "4711_3" is another view of the article.
 TEST_F(JobRunTest, CountsOnToNoOtherPicturesNameInAnAlbum) {
     Job job = MakeJob();

@@ -153,7 +153,8 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Writ
         const bool isPlanned = std::ranges::binary_search(chosen, place) &&
                                (written == Written::kAgain || IsToBeWritten(entry));
         // Of namesakes, each keeps its name in whichever run it is written.
-        if (!isPlanned && !entry.Frame().hasOwnName) continue;
+        const bool keepsName = entry.Frame().hasOwnName && !job.output.options.ignoreFrameNames;
+        if (!isPlanned && !keepsName) continue;
         // Numbers that begin anew would name what a later run writes as the files of the first one.
         const size_t before = job.output.options.resetPerBatch ? place : plan.size();
         PlannedFile file{.entry = place, .number = static_cast<int>(before) + 1};
