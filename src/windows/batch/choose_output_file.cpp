@@ -199,4 +199,11 @@ bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
     return true;
 }
 
+void TakeBackOutputName(const FrameSettings& before) {
+    if (gGeneralSettings.saveFileBatch) return;
+    if (!before.hasOwnName) return TakeBackUnnamedSave();
+    CurrentFrame().outputName = before.outputName;
+    TheSessionView().FrameChanged();
+}
+
 }  // namespace qm

@@ -163,8 +163,12 @@ void ProcessFrames() {
     }
     if (ShowChangedPicture()) return;
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
+    const FrameSettings before = CurrentFrame();
     if (savesFiles && !ChooseOutputFile(GetActiveWindow())) return;
-    if (!CheckOutputBeforeBatch()) return;
+    if (!CheckOutputBeforeBatch()) {
+        if (savesFiles) TakeBackOutputName(before);
+        return;
+    }
     WritePreviewParamRecord(gSessionFile, DescribePreview());
     if (!savesFiles) {
         // The frames of a batch come from the store: without it nothing could be delivered.

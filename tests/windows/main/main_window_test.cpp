@@ -15,8 +15,10 @@
 #include "dialogs/warning.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/files/app_folders.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/output_names.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/jpeg_transform.h"
 #include "engine/formats/simple_tiff.h"
@@ -48,6 +50,7 @@
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "platform/test.h"
+#include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/small_files.h"
 #include "support/tiff_fixture.h"
@@ -140,6 +143,30 @@ TEST_F(MainWindowTest, StaysOpenWhenABatchForAHostCannotBeSaved) {
         WritableGeneralSettings().saveFileBatch = 0;
     };
     EXPECT_EQ(RunSession(process), kHostStopped) << "it has closed to deliver";
+}
+
+TEST_F(MainWindowTest, AFrameKeepsItsNameWhenThePersonDoesNotWantToReplaceTheChosenFile) {
+    const std::string other = m_home.Folder().File("Harbour.tif");
+    ASSERT_TRUE(SaveFileAtomically(other, "another picture"));
+    RunSession([&](HWND) {
+        WritableGeneralSettings().saveFileToFile = 1;
+        test::AlertList alerts;  // "Cancel" is the first answer
+        const auto chooseOther = [&] {
+            test::AnswerFile({other});
+            RunCommand(kProcessCommand);
+        };
+        const std::string name = LoadText(CurrentFrame().outputName);
+        ASSERT_TRUE(CurrentFrame().hasOwnName);
+        chooseOther();
+        EXPECT_EQ(LoadText(CurrentFrame().outputName), name);
+        CurrentFrame().hasOwnName = 0;
+        const std::string proposed = GetDefaultOutputName(CurrentFrame(), gGeneralSettings);
+        chooseOther();
+        EXPECT_EQ(GetDefaultOutputName(CurrentFrame(), gGeneralSettings), proposed);
+        ASSERT_EQ(alerts.texts.size(), 2u);
+        EXPECT_NE(alerts.texts[1].find("Harbour.tif"), std::string::npos);
+    });
+    EXPECT_EQ(ReadWholeFile(other)->size(), 15u);
 }
 
 TEST_F(MainWindowTest, TurnsThePreviewWithItsWindow) {
