@@ -8,6 +8,7 @@
 #include <set>
 #include <utility>
 
+#include "dialogs/changed_picture.h"
 #include "dialogs/frame_page.h"
 #include "dialogs/light_table.h"
 #include "dialogs/picture_standard_page.h"
@@ -33,6 +34,7 @@
 #include "support/small_files.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/lighttable/light_table_window.h"
@@ -428,6 +430,59 @@ TEST_F(ChangedFileTest, AsksWhoseTheFramesAreWhenTheNextScanTakesThePlaceOfTheOp
         Scan(path, 2);
         ZoomToCurrentFrame();
         EXPECT_EQ(CurrentFrame().frameRect, place) << "it came back";
+    });
+}
+
+TEST_F(ChangedFileTest, AsksOnceAboutEachScanAndAnewWhenItHasChangedAgain) {
+    const std::string paths[] = {File("Scan1.tif"), File("Scan2.tif"), File("Scan3.tif")};
+    const std::string elsewhere = CopySample("elsewhere.jpg");
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        const auto visit = [&](const std::string& path) {
+            EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            const double width = CurrentFrame().frameRect.width;
+            EXPECT_EQ(OpenPicture(elsewhere), SwitchResult::kSwitched);
+            return width;
+        };
+        const auto drawFrame = [&](const std::string& path, double width) {
+            EXPECT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            DoubleRect frame = CurrentFrame().frameRect;
+            frame.width = width;
+            CurrentFrame().frameRect = CurrentFrame().unrotatedRect = frame;
+            CurrentFrame().rotationBaseRect = frame;
+            EXPECT_EQ(OpenPicture(elsewhere), SwitchResult::kSwitched);
+        };
+        const auto visitAndAnswer = [&](const std::string& path, int answer, bool isForFolder) {
+            bool wasAsked = false;
+            test::WhenModal([&](HWND question) {
+                wasAsked = true;
+                if (isForFolder) test::ClickItem(question, dialogs::changed_picture::kForFolder);
+                test::Click(GetDlgItem(question, answer));
+            });
+            const double width = visit(path);
+            EXPECT_TRUE(wasAsked) << path;
+            return width;
+        };
+        Scan(paths[0], 1);
+        const double whole = visit(paths[0]), half = whole / 2, third = whole / 3;
+        uint8_t light = 1;
+        for (const std::string& path : paths) {
+            Scan(path, ++light);
+            drawFrame(path, half);
+            Scan(path, ++light);
+        }
+        EXPECT_NEAR(visitAndAnswer(paths[0], IDCANCEL, false), whole, 1e-6);
+        EXPECT_NEAR(visit(paths[0]), whole, 1e-6);
+        EXPECT_NEAR(visitAndAnswer(paths[1], IDOK, true), half, 1e-6);
+        EXPECT_NEAR(visit(paths[2]), half, 1e-6);
+        EXPECT_NEAR(visit(paths[0]), whole, 1e-6) << "it has an answer of its own";
+
+        drawFrame(paths[2], third);
+        Scan(paths[2], ++light);
+        EXPECT_NEAR(visitAndAnswer(paths[2], IDCANCEL, true), whole, 1e-6) << "the next scan";
+        drawFrame(paths[2], third);
+        Scan(paths[2], ++light);
+        EXPECT_NEAR(visitAndAnswer(paths[2], IDOK, false), third, 1e-6) << "edited";
     });
 }
 

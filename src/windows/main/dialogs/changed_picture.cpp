@@ -4,7 +4,9 @@
 
 #include "dialogs/changed_picture.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/filled_text.h"
+#include "platform/base/files.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
@@ -48,12 +50,24 @@ class ChangedPictureDialog : public DialogPanelBase {
 }  // namespace
 
 bool AskWhetherToKeepFrames(HWND owner, const std::string& path) {
-    static std::map<std::string, bool> answers;  // by folder
-    const std::string folder = SplitPath(path).folder;
-    if (const auto known = answers.find(folder); known != answers.end()) return known->second;
+    struct Given {
+        FileMark file;
+        bool keepsFrames = false;
+    };
+    static std::map<std::string, Given> answers;  // by path
+    const FileMark file = GetFileMark(path);
+    const auto known = answers.find(path);
+    if (known != answers.end() && known->second.file == file) return known->second.keepsFrames;
     const AskedPicture shown(path);
     const Answer answer = ChangedPictureDialog(owner, path).Ask();
-    if (answer.isForFolder) answers[folder] = answer.keepsFrames;
+    answers[path] = {file, answer.keepsFrames};
+    if (!answer.isForFolder) return answer.keepsFrames;
+    const std::string folder = SplitPath(path).folder;
+    for (const FolderEntry& entry : ListFolder(folder)) {
+        Given& other = answers[folder + entry.name];
+        const FileMark mark = MarkOf(entry.status);
+        if (other.file != mark) other = {mark, answer.keepsFrames};
+    }
     return answer.keepsFrames;
 }
 

@@ -8,8 +8,8 @@
 
 namespace qm {
 
-// For `SessionView::KeepsFrames`. An answer for the other pictures in the folder, too, holds until
-// the program ends.
+// For `SessionView::KeepsFrames`. Asks once about each file, or about all that are in its folder.
+// What is scanned or edited after the answer is asked about anew.
 bool AskWhetherToKeepFrames(HWND owner, const std::string& path);
 
 }  // namespace qm
