@@ -455,20 +455,6 @@ std::optional<PageLayout> LoadLayoutDocument(const std::string& path) {
     return readPageLayoutDocument(document, SplitPath(path).folder);
 }
 
-bool IsLayoutSaved(const PageLayout& layout, const std::string& path) {
-    PrefDocument document;
-    if (writePageLayoutDocument(document, layout) != PrefResult::Done) return false;
-    // Read again, since documents round numbers.
-    std::optional<PageLayout> now = readPageLayoutDocument(document, ""),
-                              saved = LoadLayoutDocument(path);
-    if (!now || !saved) return false;
-    for (PageLayout* const pages : {&*now, &*saved}) {
-        UnselectAll(*pages);
-        pages->currentPage = 1;
-    }
-    return *now == *saved;
-}
-
 bool IsExportedLayout(const std::string& path) {
     PrefDocument document;
     return document.LoadFile(path) == PrefResult::Done && document.root.Name() == kRootName &&

@@ -28,9 +28,6 @@ std::optional<PageLayout> readPageLayoutDocument(const PrefDocument& document,
 PrefResult SaveLayoutDocument(const PageLayout& layout, const std::string& path);
 std::optional<PageLayout> LoadLayoutDocument(const std::string& path);
 
-// Whether the document has these pages, whatever is selected on them.
-bool IsLayoutSaved(const PageLayout& layout, const std::string& path);
-
 // Whether the pictures of a document lie beside it.
 bool IsExportedLayout(const std::string& path);
 

@@ -17,6 +17,7 @@ namespace {
 
 constexpr FourCharCode kPrefsType = MakeFourCharCode("PDPr");
 constexpr int32_t kPrefsId = 128;
+constexpr int32_t kDocumentId = 129;
 constexpr int32_t kPagesId = 130;
 constexpr int32_t kGuidesId = 133;
 constexpr int32_t kPicturesId = 134;
@@ -230,6 +231,23 @@ LayoutFrame ReadFrame(std::span<const uint8_t> record) {
     return frame;
 }
 
+// --- The document ---------------------------------------------------------------------------
+
+std::vector<uint8_t> MakeDocumentRecord(const LayoutPrefs& prefs) {
+    std::vector<uint8_t> record;
+    AppendField(record, prefs.documentFile.size);
+    AppendField(record, prefs.documentFile.modified);
+    AppendField(record, uint8_t{prefs.isSaved});
+    return record;
+}
+
+void ReadDocumentRecord(std::span<const uint8_t> record, LayoutPrefs& prefs) {
+    FieldReader reader(record);
+    prefs.documentFile.size = reader.Read<int64_t>();
+    prefs.documentFile.modified = reader.Read<int64_t>();
+    prefs.isSaved = reader.Read<uint8_t>() != 0;
+}
+
 // --- The pages ------------------------------------------------------------------------------
 
 constexpr size_t kVersionSize = 256;
@@ -413,6 +431,8 @@ LayoutPrefs LoadLayoutPrefs(const ResourceFile& store, bool isMetric) {
     prefs.sourceIndex = std::max<int>(1, fields.Get<int16_t>(1132));
     prefs.browserFolder = fields.GetText(1134, kPathSize);
     prefs.defaultProfile = fields.GetText(1390, kProfileNameSize);
+    if (const auto document = ViewResource(store, kPrefsType, kDocumentId))
+        ReadDocumentRecord(*document, prefs);
     return prefs;
 }
 
@@ -445,7 +465,10 @@ bool SaveLayoutPrefs(ResourceFile& store, const LayoutPrefs& prefs) {
     fields.Set(1132, static_cast<int16_t>(prefs.sourceIndex));
     fields.SetPath(1134, kPathSize, prefs.browserFolder);
     fields.SetPath(1390, kProfileNameSize, prefs.defaultProfile);
-    return AddResource(store, kPrefsType, kPrefsId, record, "");
+    ResourceBatch batch(store);
+    return AddResource(store, kPrefsType, kPrefsId, record, "") &&
+           AddResource(store, kPrefsType, kDocumentId, MakeDocumentRecord(prefs), "") &&
+           batch.Commit();
 }
 
 bool StoreLayout(ResourceFile& store, const PageLayout& layout) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/files/seen_files.h"
 #include "engine/layout/page_layout.h"
 #include "engine/settings/resource_file.h"
 
@@ -24,6 +25,8 @@ struct LayoutPrefs {
     std::string defaultProfile = "sRGB Color Space Profile.icm";  // of pictures without one
     RECT pageWindowRect;
     std::string documentPath;     // of the layout document in use
+    FileMark documentFile;        // as it was when it was last read or written
+    bool isSaved = false;         // nobody has changed the layout here since then
     std::string newPageTemplate;  // below the templates folder
     bool usesTemplateForNewPages = true;
     bool fitsTemplateToPaper = true;

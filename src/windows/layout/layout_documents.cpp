@@ -32,6 +32,9 @@ void LayoutDocuments::RunMenu(POINT screenPoint) {
 }
 
 bool LayoutDocuments::Save(std::string path) {
+    if (!path.empty() && m_open.HasNewerDocument() &&
+        !Confirm(m_window, FillText(LoadString(kReplaceNewerText), {ExtractPathFileName(path)})))
+        return false;
     // An exported document stays one, with its pictures beside it.
     if (!path.empty() && IsExportedLayout(path)) {
         if (!ExportTo(path)) return false;
@@ -85,6 +88,7 @@ void LayoutDocuments::Load() {
     if (!ConfirmSaving()) return;
     const std::string path = ChooseFile(kLoadTitleText, false);
     if (path.empty()) return;
+    const OpenLayout::Document document{path, GetFileMark(path)};
     std::optional<PageLayout> loaded = LoadLayoutDocument(path);
     if (!loaded) {
         ShowNotOpened(kNoLayoutText, path);
@@ -92,11 +96,7 @@ void LayoutDocuments::Load() {
     }
     FindBroughtPictures(*loaded, SplitPath(path).folder);
     FindRenamedPictures(*loaded);
-    m_open.Edit([&] {
-        m_open.layout = std::move(*loaded);
-        m_open.prefs.documentPath = path;
-    });
-    m_open.SetSavedDocument(path);
+    m_open.ShowDocument(document, std::move(*loaded));
     m_open.FollowFiles();
     m_open.OfferToBringFramesBack();
 }

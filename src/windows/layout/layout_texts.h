@@ -74,6 +74,7 @@ enum LayoutText {
     kNotExportedText = 61958,
     kNoLayoutText = 61959,
     kNotReadText = 61960,
+    kReplaceNewerText = 61961,  // %s
     kCopyingFilesText = 7004,
 
     // Tabs of the panel

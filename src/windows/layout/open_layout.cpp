@@ -14,11 +14,11 @@
 #include "engine/formats/file_thumbnail.h"
 #include "engine/formats/orientation_tag.h"
 #include "engine/layout/frame_pictures.h"
-#include "engine/layout/layout_document.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/picture_identity.h"
+#include "platform/base/files.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/trash.h"
@@ -66,6 +66,8 @@ OpenLayout::OpenLayout(LayoutOffer offer)
 void OpenLayout::LoadLast() {
     if (std::optional<PageLayout> last = LoadStoredLayout(gPreferenceFile))
         layout = std::move(*last);
+    // Without its document these pages are the only ones.
+    prefs.isSaved = prefs.isSaved && GetFileStatus(prefs.documentPath);
     FindBroughtPictures(layout, SplitPath(prefs.documentPath).folder);
     FollowFiles();
 }
@@ -73,15 +75,16 @@ void OpenLayout::LoadLast() {
 // --- Changes --------------------------------------------------------------------------------
 
 void OpenLayout::TakeUndoPoint() {
-    m_isSaved = false;
+    prefs.isSaved = false;
     m_history.TakeUndoPoint(layout);
-    m_otherDocument = prefs.documentPath;
+    m_otherDocument = {prefs.documentPath, prefs.documentFile};
 }
 
 void OpenLayout::Undo() {
     if (!m_history.Undo(layout)) return;
-    m_isSaved = false;
-    std::swap(prefs.documentPath, m_otherDocument);
+    prefs.isSaved = false;
+    std::swap(prefs.documentPath, m_otherDocument.path);
+    std::swap(prefs.documentFile, m_otherDocument.file);
     StoreSoon();
     changed();
 }
@@ -93,16 +96,23 @@ bool OpenLayout::HasContent() const {
     return false;
 }
 
-bool OpenLayout::IsUnsaved() const {
-    if (!HasContent()) return false;
-    return m_isSaved ? !*m_isSaved : !IsLayoutSaved(layout, prefs.documentPath);
+void OpenLayout::SetDocument(const Document& document) {
+    prefs.documentPath = document.path;
+    prefs.documentFile = document.file;
+    prefs.isSaved = true;
+    StoreSoon();
+}
+
+bool OpenLayout::HasNewerDocument() const {
+    return GetFileStatus(prefs.documentPath) &&
+           !IsMarkedFileThere(prefs.documentPath, prefs.documentFile);
 }
 
 void OpenLayout::GoBackTo(const Past& past) {
     layout = past.layout;
     m_history = past.history;
     m_otherDocument = past.otherDocument;
-    m_isSaved = past.isSaved;
+    prefs.isSaved = past.isSaved;
     changed();
 }
 

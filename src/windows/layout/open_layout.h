@@ -53,14 +53,18 @@ class OpenLayout {
     // All windows show the layout as it is now.
     std::function<void()> changed = [] {};
     void TakeUndoPoint();
+    struct Document {
+        std::string path;
+        FileMark file;
+    };
     // For a drag that the person gives up: the layout and its undo as they were.
     struct Past {
         PageLayout layout;
         LayoutHistory history;
-        std::string otherDocument;
-        std::optional<bool> isSaved;
+        Document otherDocument;
+        bool isSaved;
     };
-    Past Remember() const { return {layout, m_history, m_otherDocument, m_isSaved}; }
+    Past Remember() const { return {layout, m_history, m_otherDocument, prefs.isSaved}; }
     void GoBackTo(const Past& past);
     void Undo();
     bool CanUndo() const { return m_history.CanUndo(); }
@@ -77,13 +81,19 @@ class OpenLayout {
     }
     // The document of the layout is undone with it, so that "Save" never meets another one.
     void SetSavedDocument(const std::string& path) {
-        m_isSaved = true;
-        if (m_otherDocument == prefs.documentPath) m_otherDocument = path;
-        prefs.documentPath = path;
-        StoreSoon();
+        const Document document{path, GetFileMark(path)};
+        if (m_otherDocument.path == prefs.documentPath) m_otherDocument = document;
+        SetDocument(document);
     }
-    // Whether there are pictures or texts that its document doesn't have.
-    bool IsUnsaved() const;
+    // `document` is as it was before it was read.
+    void ShowDocument(const Document& document, PageLayout pages) {
+        Edit([&] { layout = std::move(pages); });
+        SetDocument(document);
+    }
+    // Whether there are pictures or texts that a person has changed since they were saved.
+    bool IsUnsaved() const { return HasContent() && !prefs.isSaved; }
+    // Whether somebody else has written the document meanwhile, such as on another computer.
+    bool HasNewerDocument() const;
     // Keeps the layout and its settings for the next time, also should the program crash.
     void StoreSoon();
     void StoreIfDue();
@@ -136,6 +146,7 @@ class OpenLayout {
     void ApplyTemplate(int page, const std::string& fileName);
 
  private:
+    void SetDocument(const Document& document);
     bool HasContent() const;
     // Moves frames that the new paper doesn't show onto it, with a word to the person. It can be
     // undone, also after several kinds of paper.
@@ -145,10 +156,9 @@ class OpenLayout {
     void PlacePictures(const std::vector<PlacedPicture>& pictures, bool mayTurn);
 
     LayoutHistory m_history;
-    PageLayout m_fitted;            // to the paper that was chosen last
-    std::string m_otherDocument;    // of the layout to which undo leads
-    std::optional<bool> m_isSaved;  // unknown until the person has saved, loaded or changed it
-    uint64_t m_storeAt = 0;         // ms; 0: nothing to store
+    PageLayout m_fitted;       // to the paper that was chosen last
+    Document m_otherDocument;  // of the layout to which undo leads
+    uint64_t m_storeAt = 0;    // ms; 0: nothing to store
     std::function<std::optional<Orientation>(const std::string& path)> m_findTurn;
     // The light table may still be moving pictures.
     const RenameFollower m_follower{

@@ -64,6 +64,8 @@ TEST(StoredLayouts, ReopenAsTheyWereLeft) {
     prefs.size = {SizeMode::kExactSize, 18, 13, 240};
     prefs.defaultTextStyle = {.pointSize = 11, .bold = true, .faceName = "Żółw"};
     prefs.documentPath = "/layouts/wall.xml";
+    prefs.documentFile = {12'345, int64_t{1} << 60};
+    prefs.isSaved = true;
     prefs.slotFitting.cropsToFill = true;
     prefs.minimumBorder = {7, 7};
     prefs.listKind = ImageListKind::kTemplates;

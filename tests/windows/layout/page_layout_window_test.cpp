@@ -612,6 +612,50 @@ TEST_F(PageWindowTest, LoadingAsksBeforeItTakesThePlaceOfUnsavedPages) {
     EXPECT_EQ(LoadLayoutDocument(document)->frames.size(), 2u);
 }
 
+TEST_F(PageWindowTest, ADocumentThatWasContinuedElsewhereIsNotReplacedByTheOldPages) {
+    constexpr int kSave = 1, kLoad = 4;
+    const std::string document = m_temp.File("album.xml");
+    const auto choose = [&](int entry, std::vector<int> answers) {
+        test::AnswerMenu(entry);
+        for (const int answer : answers) test::AnswerAlert(answer);
+        if (entry == kLoad) test::AnswerFile({document});
+        test::Click(Item(kDocumentsTool));
+        test::ForgetInput();
+    };
+    const auto writeElsewhere = [&](const PageLayout& pages) {
+        ASSERT_EQ(SaveLayoutDocument(pages, document), PrefResult::Done);
+        std::filesystem::last_write_time(document, std::filesystem::file_time_type::clock::now() +
+                                                       std::chrono::minutes(pages.pageCount));
+    };
+    Add({20, 30, 60, 40});
+    const PageLayout old = m_open->layout;
+    PageLayout newer = old;
+    newer.pageCount = 2;
+    ASSERT_EQ(SaveLayoutDocument(old, document), PrefResult::Done);
+    m_open->SetSavedDocument(document);
+    ASSERT_TRUE(m_open->StoreNow());
+    writeElsewhere(newer);
+    {
+        OpenLayout nextDay{LayoutOffer()};
+        nextDay.LoadLast();
+        EXPECT_FALSE(nextDay.IsUnsaved()) << "nobody has changed it here";
+        EXPECT_TRUE(nextDay.HasNewerDocument());
+        std::filesystem::rename(document, document + "~");
+        nextDay.LoadLast();
+        EXPECT_TRUE(nextDay.IsUnsaved()) << "these pages are nowhere else";
+        std::filesystem::rename(document + "~", document);
+    }
+    choose(kSave, {IDNO});
+    EXPECT_EQ(LoadLayoutDocument(document)->pageCount, 2);
+    choose(kLoad, {});
+    EXPECT_EQ(m_open->layout.pageCount, 2);
+    choose(kSave, {});
+    m_open->Undo();
+    EXPECT_EQ(m_open->layout.pageCount, 1);
+    choose(kSave, {IDYES});
+    EXPECT_EQ(LoadLayoutDocument(document)->pageCount, 1);
+}
+
 TEST_F(PageWindowTest, TheMenuIsAboutThePictureUnderTheMouse) {
     constexpr int kDeleteSelected = 3;  // an entry, without lines
     Add({20, 30, 60, 40});
