@@ -96,9 +96,9 @@ void ChangeInputProfile(const Change& change) {
     if (followsPreferences) AssignInputProfile();
 }
 
-// For the current picture. A profile that is gone leaves what the preferences say; while one is
-// only away, no image is made with other colours.
-void AssignChosenProfile(int32_t kind, const std::string& path) {
+// For the current picture. False when the profile is gone, and another one must be chosen; while it
+// is only away, no image is made with other colours.
+bool AssignChosenProfile(int32_t kind, const std::string& path) {
     switch (static_cast<ImageProfileKind>(kind)) {
         case ImageProfileKind::kEmbedded:
             SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
@@ -106,12 +106,16 @@ void AssignChosenProfile(int32_t kind, const std::string& path) {
         case ImageProfileKind::kFile:
             if (IsInputProfile(path)) {
                 AssignInputProfile();  // the kind of original may have changed since
-            } else if (const ColorProfile profile(path); profile.Open() || profile.IsAway())
+            } else {
+                const ColorProfile profile(path);
+                if (!profile.Open() && !profile.IsAway()) return false;
                 SetAssignedInputProfile(profile, ImageProfileKind::kFile);
+            }
             break;
         default:
             SetAssignedInputProfile({}, ImageProfileKind::kNone);
     }
+    return true;
 }
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
@@ -149,16 +153,14 @@ void KeepProfileAnswer(const ProfileQuestion& question) {
     if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
 }
 
-// False when the person hasn't answered the question for the picture of this store, or if it would
-// be another one now.
+// False when the person hasn't answered the question for the picture of this store, if it would be
+// another one now, or if the chosen profile is gone.
 bool UseKeptAnswer(const ResourceFile& store) {
     const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
     const ProfileAnswer question = DescribeProfileQuestion();
-    if (!answer || answer->inputMode != question.inputMode ||
-        answer->inputProfile != question.inputProfile || !IsChoiceForThisFile(answer->kind))
-        return false;
-    AssignChosenProfile(answer->kind, answer->profile);
-    return true;
+    return answer && answer->inputMode == question.inputMode &&
+           answer->inputProfile == question.inputProfile && IsChoiceForThisFile(answer->kind) &&
+           AssignChosenProfile(answer->kind, answer->profile);
 }
 
 ProfileFit FindFitOfInputProfile() {
@@ -297,9 +299,8 @@ bool ReadCurrentImageXml() {
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
     if (mode != kProfileInput && mode != kEmbeddedInput) return true;
-    if (!IsChoiceForThisFile(record.inputProfileKind)) return false;
-    AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
-    return true;
+    return IsChoiceForThisFile(record.inputProfileKind) &&
+           AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
 }
 
 void SaveCurrentImageColorMatch() {

@@ -50,7 +50,7 @@ std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
 std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();
 
 // "CurrentImage.xml" in the preferences folder. Reading answers whether it told about the current
-// image.
+// image, and its profile is still there.
 bool WriteCurrentImageXml();
 bool ReadCurrentImageXml();
 // After colour preferences have changed.

@@ -41,9 +41,9 @@ class AssignProfileDialog : public DialogPanelBase {
         FitWindowToChildren(m_window, kMargin, Fit::kHeight);
 
         // What pictures without a profile usually are.
-        const std::string offered = m_question.other.IsValid()
-                                        ? m_question.other.GetPath()
-                                        : InstallStandardProfile(StandardSpace::kSrgb);
+        if (!m_question.other.Open())
+            m_question.other = ColorProfile(InstallStandardProfile(StandardSpace::kSrgb));
+        const std::string offered = m_question.other.GetPath();
         for (uint32_t deviceClass : {kInputClass, kDisplayClass}) {
             for (const InstalledProfile& profile :
                  ListProfilesInColorDirectory({deviceClass, kRgbSpace})) {

@@ -827,7 +827,11 @@ TEST_F(ImageSourceTest, MakesNoImageWhileTheChosenProfileIsAway) {
     // Deleted from among others, it doesn't come back.
     std::ofstream(disk / "other.icc");
     std::filesystem::remove(profile);
+    chooser.chosen = ColorProfile(SaveProfile("new.icc", StandardSpace::kSrgb));
     EXPECT_TRUE(canBeMade());
+    EXPECT_EQ(chooser.asked.size(), 2u);
+    EXPECT_TRUE(canBeMade());
+    EXPECT_EQ(chooser.asked.size(), 2u);
 }
 
 TEST_F(ImageSourceTest, AProfileThatAnotherProgramEmbedsTakesThePlaceOfTheChosenOne) {

@@ -44,6 +44,7 @@ TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
         {"embedded", wide, {}, Kind::kEmbedded, kEmbedded},
         {"the input profile", wide, input, Kind::kFile, kInput},
         {"another file", {}, other, Kind::kFile, kOther},
+        {"a file that is gone", {}, ColorProfile("/gone.icc"), Kind::kFile, kOther},
     };
     for (const auto& test : kCases) {
         ProfileQuestion question{"/pictures/a.tif", test.embedded, input,
@@ -62,6 +63,7 @@ TEST_F(AssignProfileDialogTest, BeginsWithTheLastChoice) {
         });
         EXPECT_TRUE(AskImageProfile(nullptr, question)) << test.what;
         EXPECT_EQ(question.kind, test.checked == kNoProfile ? Kind::kNone : test.kind) << test.what;
+        EXPECT_EQ(question.chosen.Open() == nullptr, test.checked == kNoProfile) << test.what;
     }
 }
 
