@@ -94,6 +94,11 @@ const std::string& EnsureCurrentAlbum() {
     return gCurrentAlbumName;
 }
 
+bool AreAlbumsGone() {
+    const auto last = ReadLightTableLayout();
+    return last && !last->albumName.empty() && GetAlbumNames().empty();
+}
+
 bool IsPathInAlbums(const std::string& path) {
     return GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
 }

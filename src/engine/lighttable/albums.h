@@ -27,6 +27,9 @@ const std::string& GetCurrentAlbumName();
 void SetCurrentAlbumName(const std::string& name);
 const std::string& EnsureCurrentAlbum();
 
+// Whether there were albums when the light table was open last, and now none can be found.
+bool AreAlbumsGone();
+
 // Whether the picture lies directly in an album's folder.
 bool IsPathInAlbums(const std::string& path);
 

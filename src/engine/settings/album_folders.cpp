@@ -11,6 +11,8 @@ namespace qm {
 std::optional<std::string> GetAlbumBaseFolder() {
     const std::string chosen = LoadText(gGeneralSettings.specialAlbumFolder);
     if (!chosen.starts_with('/')) return CreateFolderBelow(GetPicturesFolder(), "Quillomere");
+    // The albums are still in it when it has got another name.
+    if (!IsFolder(chosen)) return std::nullopt;
     return CreateFolderBelow(chosen.ends_with('/') ? chosen : chosen + "/", "Quillomere");
 }
 

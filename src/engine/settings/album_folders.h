@@ -9,7 +9,7 @@
 namespace qm {
 
 // Each answers the path with its closing "/" and makes the folder when it is missing; nothing when
-// that fails or the disk is away.
+// that fails, or the folder that the person chose is gone or its disk away.
 std::optional<std::string> GetAlbumBaseFolder();
 std::optional<std::string> CreateAlbumsFolder();
 std::optional<std::string> CreateCacheFolder();

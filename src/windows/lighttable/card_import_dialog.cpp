@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "dialogs/card_import.h"
+#include "engine/base/alerts.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/name_order.h"
@@ -25,7 +27,7 @@ constexpr unsigned kCardTime = 1000;  // ms
 
 constexpr int kNewMediumText = 7201, kChooseMediumText = 7208, kNoMediumText = 7209;
 constexpr int kKeepNamesText = 7214, kRenameText = 7215, kFolderTitleText = 1606;
-constexpr int kMoveText = 62638;
+constexpr int kMoveText = 62638, kFolderGoneText = 62645;
 
 bool gIsOpen = false;
 
@@ -154,6 +156,9 @@ void CardImportDialog::Accept() {
         ShowCards();
         return;
     }
+    // Made anew, it would lie beside the one that got another name.
+    if (!m_settings.toAlbum && IsMissing(m_settings.folder))
+        return ShowWarning(LoadString(kFolderGoneText) + "\n\n" + m_settings.folder);
     const std::string album =
         ComboGetItemText(m_window, kAlbums, ComboGetSelection(m_window, kAlbums));
     m_request = MakeImportRequest(card, album, m_settings);

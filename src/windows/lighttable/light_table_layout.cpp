@@ -2,13 +2,17 @@
 #include <algorithm>
 
 #include "dialogs/light_table.h"
+#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
+#include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/source_session.h"
+#include "platform/base/string_table.h"
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/lighttable/light_table_window.h"
@@ -59,12 +63,20 @@ LightTableLayout LightTableWindow::GetLayout() const {
 }
 
 void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& last) {
+    if (AreAlbumsGone()) {
+        constexpr int kAlbumsGoneText = 62644;
+        ShowWarning(LoadString(kAlbumsGoneText) + "\n\n" +
+                    CreateAlbumsFolder().value_or(LoadText(gGeneralSettings.specialAlbumFolder)));
+    }
     LightTableLayout layout = last.value_or(LightTableLayout());
     layout.overviewFolder = FindFolderToShow(layout.overviewFolder);
     ApplyLayout(layout);
-    if (last) {
+    // Another folder may have other pictures of the same names.
+    if (last && last->overviewFolder == layout.overviewFolder) {
         m_overview->SelectNames(ReadOverviewSelection());
         m_overview->SetScrollPos(kVertical, UnitsToPixels(m_window, last->overviewScrollV));
+    }
+    if (last) {
         m_grid->SetScrollPos(kVertical, UnitsToPixels(m_window, last->gridScrollV));
         m_grid->SetScrollPos(kHorizontal, UnitsToPixels(m_window, last->gridScrollH));
         m_grid->ShowAnyPicture();

@@ -25,6 +25,7 @@ void Write(const std::string& path, size_t size) { std::ofstream(path) << std::s
 class AppFolders : public testing::Test {
  protected:
     AppFolders() {
+        std::filesystem::create_directory(m_folder.File("albums"));
         StoreText(WritableGeneralSettings().specialAlbumFolder, m_folder.File("albums"));
     }
     ~AppFolders() override { WritableGeneralSettings() = {}; }
@@ -42,6 +43,13 @@ TEST_F(AppFolders, LieBelowTheUsersDataFolder) {
     // Previews of private pictures are nobody else's business.
     EXPECT_EQ(std::filesystem::status(m_folder.File("Harrowdel Ravovev")).permissions(),
               std::filesystem::perms::owner_all);
+}
+
+TEST_F(AppFolders, AFolderOfAlbumsThatGotAnotherNameIsNotMadeAnew) {
+    ASSERT_TRUE(CreateAlbumsFolder());
+    std::filesystem::rename(m_folder.File("albums"), m_folder.File("family"));
+    EXPECT_FALSE(CreateAlbumsFolder());
+    EXPECT_FALSE(IsFolder(m_folder.File("albums")));
 }
 
 // Albums in the empty folder would be hidden as soon as the disk is back.

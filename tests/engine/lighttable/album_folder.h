@@ -19,6 +19,7 @@ namespace qm::test {
 class AlbumFolders : public testing::Test {
  protected:
     AlbumFolders() {
+        std::filesystem::create_directory(Temp().File("base"));
         StoreText(WritableGeneralSettings().specialAlbumFolder, Temp().File("base"));
         SetCurrentAlbumName("");
     }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/bitmap_color_converter.h"
@@ -27,6 +29,7 @@ bool GoOn(double) { return true; }
 class AlbumBase {
  public:
     explicit AlbumBase(const std::string& folder) {
+        std::filesystem::create_directory(folder);
         StoreText(WritableGeneralSettings().specialAlbumFolder, folder);
     }
     ~AlbumBase() { StoreText(WritableGeneralSettings().specialAlbumFolder, ""); }

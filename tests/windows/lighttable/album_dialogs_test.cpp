@@ -39,6 +39,7 @@ namespace fs = std::filesystem;
 class AlbumDialogs : public testing::Test {
  protected:
     AlbumDialogs() {
+        fs::create_directory(File("base"));
         StoreText(WritableGeneralSettings().specialAlbumFolder, File("base"));
         SetCurrentAlbumName("");
         test::UseRemovableVolumes({});
@@ -324,6 +325,16 @@ TEST_F(AlbumDialogs, ImportsFromTheCardThatWasChosen) {
     request = RunCardImportDialog(nullptr, true);
     ASSERT_TRUE(request);
     EXPECT_EQ(request->destination, File("base/"));
+    fs::rename(File("base"), File("renamed"));
+    test::WhenModal([&](HWND dialog) {
+        test::AlertList alerts;
+        test::ClickItem(dialog, IDOK);
+        ASSERT_EQ(alerts.texts.size(), 1u);
+        EXPECT_TRUE(alerts.texts[0].ends_with(File("base/")));
+        test::ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_FALSE(RunCardImportDialog(nullptr, true));
+    fs::rename(File("renamed"), File("base"));
 
     // Who is asked for an import begins it with Enter, who types elsewhere when a card comes
     // doesn't.

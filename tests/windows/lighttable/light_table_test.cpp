@@ -134,6 +134,32 @@ class LightTableTest : public testing::Test {
     HWND m_window;
 };
 
+TEST_F(LightTableTest, SaysWhereTheAlbumsWereThatAreGone) {
+    const std::string albums = *CreateAlbumsFolder();
+    DestroyLightTable();
+    fs::rename(fs::path(albums).parent_path(), m_home.Folder().File("renamed"));
+    m_alerts.texts.clear();
+    ShowLightTable();
+    ASSERT_EQ(m_alerts.texts.size(), 1u);
+    EXPECT_TRUE(m_alerts.texts[0].ends_with(albums)) << m_alerts.texts[0];
+    DestroyLightTable();
+    ShowLightTable();
+    EXPECT_EQ(m_alerts.texts.size(), 1u) << "once";
+}
+
+// They are others.
+TEST_F(LightTableTest, SelectsNoPicturesOfTheSameNamesInAnotherFolder) {
+    Click(kOverview, Cell(1));
+    ASSERT_EQ(GetLightTableWindow()->Overview().SelectedPaths().size(), 1u);
+    DestroyLightTable();
+    fs::copy(Folder(), m_home.Folder().File("others"));
+    fs::rename(Folder(), m_home.Folder().File("renamed"));
+    WritableCurrentImage().path = m_home.Folder().File("others/0.tif");
+    ShowLightTable();
+    EXPECT_EQ(GetLightTableWindow()->Overview().GetFolder(), m_home.Folder().File("others"));
+    EXPECT_TRUE(GetLightTableWindow()->Overview().SelectedPaths().empty());
+}
+
 TEST_F(LightTableTest, ShowsNewPicturesOfTheFolder) {
     test::TestPicture white(60, 40, 3, 8);
     white.samples.assign(white.samples.size(), 255);

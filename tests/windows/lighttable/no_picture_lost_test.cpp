@@ -53,6 +53,7 @@ class NoPictureIsLost : public testing::Test {
  protected:
     NoPictureIsLost()
         : m_random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed())) {
+        fs::create_directory(m_home.Folder().File("base"));
         StoreText(WritableGeneralSettings().specialAlbumFolder, m_home.Folder().File("base"));
         SetCurrentAlbumName("");
         test::UseRemovableVolumes({});

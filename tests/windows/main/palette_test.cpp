@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "dialogs/delete_resources.h"
 #include "dialogs/densitometer_page.h"
 #include "dialogs/frame_page.h"
 #include "dialogs/general_page.h"
@@ -21,6 +22,7 @@
 #include "engine/source/session_view.h"
 #include "engine/source/source_session.h"
 #include "palette_session.h"
+#include "support/alert_list.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/main_window/main_window.h"
@@ -400,6 +402,16 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     Choose(kSetList, 2);
     EXPECT_EQ(Text(kSetList), "Grey prints");
     const auto set = FindResourceByName(gPreferenceFile, kSettingsSetType, "Grey prints");
+    WritableGeneralSettings().internalDefaultSettingRsrcId = set.value_or(0);
+    test::WhenModal([](HWND list) {
+        test::AlertList alerts;
+        test::Key(GetDlgItem(list, dialogs::delete_resources::kList), 'A', MK_CONTROL);
+        test::Click(GetDlgItem(list, dialogs::delete_resources::kDelete));
+        EXPECT_EQ(alerts.texts.size(), 1u) << "new frames begin with it";
+        test::Click(GetDlgItem(list, dialogs::delete_resources::kClose));
+    });
+    Choose(kSetList, ComboGetCount(GetControlPalette(), kSetList) - 1);
+    WritableGeneralSettings().internalDefaultSettingRsrcId = 0;
     FrameSettings fitted = CurrentFrame();
     EXPECT_TRUE(LoadSettingsSet(gPreferenceFile, set.value_or(0), fitted, GeometryFrom::kSet,
                                 {600, 300, 100, 100}));

@@ -280,11 +280,10 @@ void FramePage::ChooseSettingsSet() {
     if (chosen == count) {
         SaveNewSettingsSet();
     } else if (chosen == count - 1) {
-        RunDeleteResourcesDialog(m_window, {.store = gPreferenceFile,
-                                            .type = kSettingsSetType,
-                                            .inUse = FindRecordsInUse(&Use::settingsSet)});
-        int32_t& standard = WritableGeneralSettings().internalDefaultSettingRsrcId;
-        if (!ViewResource(gPreferenceFile, kSettingsSetType, standard)) standard = 0;
+        RecordsInUse inUse = FindRecordsInUse(&Use::settingsSet);
+        inUse.ids.push_back(gGeneralSettings.internalDefaultSettingRsrcId);
+        RunDeleteResourcesDialog(
+            m_window, {.store = gPreferenceFile, .type = kSettingsSetType, .inUse = inUse});
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
         SaveFrameSnapshot();
