@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/calibration/printed_chart.h"
 #include "engine/calibration/target_barcode.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/profile_folders.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/color/profile_writer.h"
 #include "engine/color/working_space.h"
@@ -212,9 +215,14 @@ std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
     return FitCameraModel(measurement, gamma);
 }
 
-std::string ProposeCalibrationName(bool isKodachrome) {
+std::string ProposeCalibrationFile(bool isKodachrome) {
     const char* const original = !gOriginalKind.transparent ? "R" : isKodachrome ? "K" : "T";
-    return std::string("QM_") + original + " (DCS)";
+    const std::string path = GetIcmColorDirectory() + "QM_" + original + " (DCS).icc";
+    const auto isOfOther = [](const std::string& profile) {
+        return !IsMissing(profile) &&
+               FindProfileFit(profile, gCurrentImage.path) != ProfileFit::kOwn;
+    };
+    return ExtractPathFileName(MakeNamesakeFileName(path, isOfOther));
 }
 
 bool SaveCalibrationProfile(const DeviceModel& model, const std::string& path) {

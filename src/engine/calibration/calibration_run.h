@@ -48,8 +48,9 @@ std::optional<DeviceModel> CalibrateDevice(const DoubleQuad& quad,
                                            const It8ReferenceData& reference, bool isCameraTarget,
                                            const AskToContinue& ask, CalibrationProblem& problem);
 
-// What a new profile is called before the person changes it.
-std::string ProposeCalibrationName(bool isKodachrome);
+// The file name of a new profile before the person changes it. An older one of the same device is
+// replaced; those of others stay.
+std::string ProposeCalibrationFile(bool isKodachrome);
 bool SaveCalibrationProfile(const DeviceModel& model, const std::string& path);
 // Pictures of this kind of original have their colours from this profile from now on.
 void UseCalibrationProfile(const std::string& path, bool isKodachrome);

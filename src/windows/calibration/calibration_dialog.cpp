@@ -237,7 +237,7 @@ class It8CalibrationDialog : public ToolDialog {
         FileDialog dialog{.owner = m_window,
                           .title = LoadString(kSaveAs),
                           .folder = GetIcmColorDirectory(),
-                          .name = ProposeCalibrationName(isKodachrome) + ".icc",
+                          .name = ProposeCalibrationFile(isKodachrome),
                           .filters = {{LoadString(kAllProfiles), "*.icc *.icm"}},
                           .extension = "icc"};
         const std::string path = ChooseFileToSave(dialog);
