@@ -309,6 +309,8 @@ bool AlbumGrid::OnLButtonDown(POINT point, bool isDoubleClick) {
     if (n >= 0 && EditLabel(n, point)) return true;
     if (!m_isMarking) return PictureView::OnLButtonDown(point, isDoubleClick);
     if (n >= 0) {
+        if (Callbacks().selecting) Callbacks().selecting();
+        DeselectAll();  // a right click has selected one
         Change(n, [](PictureItem& picture) {
             picture.mark = picture.mark == kMarkedByPerson ? 0 : kMarkedByPerson;
         });

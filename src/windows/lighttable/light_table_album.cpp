@@ -39,11 +39,7 @@ void LightTableWindow::LoadAlbum(const std::string& name) {
     }
     if (!m_album->Open(name)) return;
     SetCurrentAlbumName(name);
-    // Who works on other pictures now, or doesn't see the album, has forgotten what was selected.
-    if (isOther && (m_overview->FirstSelected() >= 0 || !m_places.hasAlbum)) {
-        m_grid->DeselectAll();
-        RefreshTools();
-    }
+    if (isOther) Uncover(*m_grid);
     if (isOther && !m_copies->IsCopyingTo(name)) m_copies->GoOn(name, FindWaitingPictures());
     m_converter->CountAnew();
     AskAboutReturned();
@@ -190,8 +186,7 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
                                   const std::optional<POINT>& corner) {
     for (PictureItem& picture : pictures) picture.waitsForCopy = true;
     if (m_album->Is(album)) {
-        m_overview->DeselectAll();
-        m_grid->DeselectAll();
+        SelectNothing();
         m_grid->AddPictures(pictures, corner);
         m_album->Edited();
     } else if (std::optional<Album> other = Album::Open(album)) {

@@ -162,11 +162,10 @@ unsigned LightTableWindow::TakeDrop(const Drop& drop) {
         Tasks()->Post(ShowNothingDropped);
         return DROPEFFECT_NONE;
     }
-    m_grid->SetMarking(false);
+    SetMarking(false);
     // The drag ends before questions are asked and files are copied.
     Tasks()->Post([this, plan, source = m_dragSource, pictures, point = drop.point] {
         CarryOut(plan, source, pictures, point);
-        RefreshTools();
     });
     return plan.effect;
 }

@@ -32,7 +32,7 @@ void LightTableWindow::FileChanged(const std::string& path) {
     m_magnifier->Forget(path);
     if (m_preview->Path() != path) return;
     m_preview->Forget(path);
-    Tasks()->Post([this] { ShowSelectedLarge(); });
+    Tasks()->Post([this] { FollowSelection(); });
 }
 
 // --- Deleting -------------------------------------------------------------------------------
@@ -205,21 +205,20 @@ void LightTableWindow::MoveAndRenameSelected(PictureView& view) {
     view.SelectWhere([&](const PictureItem& picture) {
         return picture.IsSelected() || renamed.contains(picture.path);
     });
-    RefreshTools();
+    FollowSelection();
 }
 
 // --- Turning --------------------------------------------------------------------------------
 
 void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
     constexpr int kTurningText = 16044, kLosslessNoticeText = 7062;
-    const bool isOverview = m_overview->FirstSelected() >= 0;
-    PictureView& view = isOverview ? static_cast<PictureView&>(*m_overview) : *m_grid;
+    PictureView& view = ActiveView();
     const auto isJpeg = [](const PictureItem& picture) {
         return ImageFileKindByName(picture.path) == FileKind::kJpeg && !picture.waitsForCopy;
     };
     const int files = view.CountWhere(
         [&](const PictureItem& picture) { return picture.IsSelected() && isJpeg(picture); });
-    if (files > 0 && !isOverview && !IsLosslessTurnNoticeHidden()) {
+    if (files > 0 && &view == m_grid.get() && !IsLosslessTurnNoticeHidden()) {
         bool isHidden = false;
         RunWarningDialog(m_window, {.messageId = kLosslessNoticeText}, isHidden);
         if (isHidden) HideLosslessTurnNotice();
@@ -254,7 +253,7 @@ void LightTableWindow::TurnSelected(const OrientationChoice& turn) {
     FollowTurnedPictures(turnedPictures);
     RefreshJobWindow();
     SaveKeptTurns();
-    ShowSelectedLarge();
+    FollowSelection();
 }
 
 bool LightTableWindow::IsInAlbum(const std::string& path) const {

@@ -1,4 +1,5 @@
 // Pictures from memory cards.
+#include <set>
 #include <utility>
 
 #include "dialogs/light_table.h"
@@ -20,6 +21,7 @@ void LightTableWindow::ImportFromCard(bool isOffered) {
     m_cards.Rearm();  // the cards that are there were offered
     ShowCurrentAlbum();
     if (!request) return;
+    SelectNothing();
     m_importSource = NormalizePath(request->source);
     m_importTarget = NormalizePath(request->destination);
     m_importMoves = request->naming.action == FileAction::kMove;
@@ -50,6 +52,11 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
     std::vector<std::string> arrived;
     for (const RenamedFile& file : result.done) arrived.push_back(file.to);
     PicturesSaved(arrived);
+    // The person works on with them, unless others were selected meanwhile.
+    if (ActiveView().FirstSelected() < 0) {
+        const std::set<std::string> added(arrived.begin(), arrived.end());
+        m_grid->SelectHere([&](const PictureItem& picture) { return added.contains(picture.path); });
+    }
     ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
     if (!result.notTaken.empty()) {
         ShowWarning(TextWithFileNames(kOtherKindsText, result.notTaken));

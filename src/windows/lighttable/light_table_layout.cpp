@@ -81,7 +81,6 @@ void LightTableWindow::RestoreLastLayout(const std::optional<LightTableLayout>& 
         m_grid->SetScrollPos(kHorizontal, UnitsToPixels(m_window, last->gridScrollH));
         m_grid->ShowAnyPicture();
     }
-    ShowSelectedLarge();
 }
 
 // Once, when the window opens.
@@ -98,6 +97,7 @@ void LightTableWindow::ApplyLayout(const LightTableLayout& layout) {
     m_albumTree->Rebuild();
     SelectSidePage(layout.sidePage);
     LoadAlbum(album);
+    SetViewMode(layout.viewMode);  // the other folder and album have ended it
 }
 
 // What presets change too.

@@ -160,14 +160,14 @@ void LightTableWindow::ShowDeleteMenu() {
     const auto add = [&](int command, bool isEnabled, std::string_view key = {}) {
         menu.Add(command, text++, {.isEnabled = isEnabled, .key = key});
     };
-    add(kOverviewAll, m_places.hasOverview && m_overview->Count() > 0);
-    add(kOverviewSelected, m_places.hasOverview && m_overview->FirstSelected() >= 0);
+    add(kOverviewAll, IsOverviewShown() && m_overview->Count() > 0);
+    add(kOverviewSelected, m_overview->FirstSelected() >= 0);
     add(kOverviewUnreadable,
-        m_places.hasOverview && m_overview->CountWhere(&PictureItem::IsUnreadable) > 0);
+        IsOverviewShown() && m_overview->CountWhere(&PictureItem::IsUnreadable) > 0);
     menu.AddLine();
-    add(kAlbumAll, m_places.hasAlbum && m_grid->Count() > 0);
-    add(kAlbumSelected, m_places.hasAlbum && m_grid->FirstSelected() >= 0, "Del");
-    add(kAlbumMarked, m_places.hasAlbum && m_grid->CountWhere(IsMarkedByPerson) > 0);
+    add(kAlbumAll, IsAlbumShown() && m_grid->Count() > 0);
+    add(kAlbumSelected, m_grid->FirstSelected() >= 0, "Del");
+    add(kAlbumMarked, IsAlbumShown() && m_grid->CountWhere(IsMarkedByPerson) > 0);
     menu.AddLine();
     add(kCacheOfOverview, true);
     add(kCacheOfAlbum, m_album->IsOpen());

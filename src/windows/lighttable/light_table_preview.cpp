@@ -31,16 +31,6 @@ void LightTableWindow::SetViewMode(LightTableViewMode mode) {
     m_viewMode = mode;
     ShowPictureViews();
     m_preview->SetBackground(PreviewColor());
-    ShowSelectedLarge();
-}
-
-void LightTableWindow::ShowSelectedLarge() {
-    if (m_viewMode == LightTableViewMode::kNormal) {
-        m_preview->ShowPicture(nullptr);
-        return;
-    }
-    const PictureView& view = ActiveView();
-    if (const int n = view.FirstSelected(); n >= 0) m_preview->ShowPicture(&view[n]);
 }
 
 void LightTableWindow::ShowPreviewModeMenu() {
@@ -111,8 +101,7 @@ void LightTableWindow::ShowSelectedFullScreen(FullScreenSize size) {
     if (n < 0) return;
     view.SelectOnly(n);
     view.ShowPicture(n);
-    RefreshTools();
-    ShowSelectedLarge();
+    FollowSelection();
 }
 
 }  // namespace qm

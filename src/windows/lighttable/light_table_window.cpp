@@ -81,7 +81,7 @@ bool LightTableWindow::ShowTable() {
     RefreshJobButtons();
     ShowCurrentAlbum();
     RefreshCacheFlags();
-    ShowSelectedLarge();
+    FollowSelection();
     StartThumbnailReading();
     m_converter->FilesChanged();
     return true;
@@ -185,12 +185,11 @@ void LightTableWindow::CreatePictureViews() {
 
 void LightTableWindow::ConnectPictureViews() {
     PictureViewCallbacks callbacks{
-        .changed = [this] { RefreshTools(); },
+        .changed = [this] { FollowSelection(); },
         .hovered = [this](const PictureItem* picture,
                           POINT point) { m_magnifier->ShowPicture(picture, point); },
         .clicked =
-            [this](const PictureItem& picture) {
-                if (m_viewMode != LightTableViewMode::kNormal) m_preview->ShowPicture(&picture);
+            [this](const PictureItem&) {
                 if (IsKeyDown(VK_SPACE))
                     ShowSelectedFullScreen(static_cast<FullScreenSize>(m_fullScreenSize));
             },
@@ -367,8 +366,7 @@ bool LightTableWindow::OnCommand(int control, int notification) {
             ShowSortMenu();
             return true;
         case kMarkTool:
-            m_grid->SetMarking(!m_grid->IsMarking());
-            RefreshTools();
+            SetMarking(!m_grid->IsMarking());
             return true;
         case kRotateTool:
             TurnSelected({.rotation = IsKeyDown(VK_SHIFT) ? 3 : 1});
@@ -437,7 +435,7 @@ bool LightTableWindow::OnKey(const KeyInput& key) {
             // Who has just chosen a folder, a file or a preset doesn't mean the album's pictures.
             for (const int list : {kFolderTree, kFolderCombo, kPresetList})
                 if (key.control == GetDlgItem(m_window, list)) return true;
-            if (m_places.hasAlbum) DeleteAlbumPictures(&PictureItem::IsSelected);
+            DeleteAlbumPictures(&PictureItem::IsSelected);
             return true;
         case 'I':
             if (isControl) PostCommand(m_window, kPictureInfoTool);
@@ -531,9 +529,6 @@ void LightTableWindow::SwitchPictureView(bool isOverview) {
 
 void LightTableWindow::ShowPictureViews() {
     using Preview = PicturePlaces::Preview;
-    // Tools shouldn't work on what nobody sees.
-    if (!m_places.hasOverview) m_overview->DeselectAll();
-    if (!m_places.hasAlbum) m_grid->DeselectAll();
     m_places.preview = m_places.hasOverview && !IsOverviewShown() ? Preview::kInOverview
                        : m_places.hasAlbum && !IsAlbumShown()     ? Preview::kInAlbum
                                                                   : Preview::kNowhere;
@@ -543,7 +538,11 @@ void LightTableWindow::ShowPictureViews() {
     ShowWindow(m_splitter->Item(),
                m_places.hasOverview && m_places.hasAlbum ? SW_SHOWNOACTIVATE : SW_HIDE);
     LayOut();
-    RefreshTools();
+    FollowSelection();
+}
+
+void LightTableWindow::Uncover(const PictureView& view) {
+    if (IsReplaced(view)) SetViewMode(LightTableViewMode::kNormal);
 }
 
 void LightTableWindow::LayOut() {
@@ -570,26 +569,51 @@ PictureView& LightTableWindow::ActiveView() const {
 }
 
 bool LightTableWindow::MoveSelection(Direction direction) {
-    const bool isMoved = (IsOverviewShown() && m_overview->MoveSelection(direction)) ||
-                         (IsAlbumShown() && m_grid->MoveSelection(direction));
-    if (isMoved) ShowSelectedLarge();
-    return isMoved;
+    return (IsOverviewShown() && m_overview->MoveSelection(direction)) ||
+           (IsAlbumShown() && m_grid->MoveSelection(direction));
 }
 
-// Where the person is at work. What is selected in a view that the large preview replaces is shown
-// there.
+// Only one view has a selection, a hidden one has none, and behind the large preview only the
+// picture that it shows is selected. So no tool works on what nobody sees or has forgotten.
+void LightTableWindow::FollowSelection() {
+    if (!m_grid || !m_thumbnails) return;  // still at the beginning
+    if (!m_places.hasOverview) m_overview->DeselectAll();
+    if (!m_places.hasAlbum || m_overview->FirstSelected() >= 0) m_grid->DeselectAll();
+    PictureView& view = ActiveView();
+    int shown = view.FindPath(m_preview->Path());
+    if (shown < 0 || !view[shown].IsSelected()) shown = view.FirstSelected();
+    if (IsReplaced(view)) view.SelectOnly(shown);
+    if (IsWindowVisible(m_window)) {
+        const bool isLarge = m_viewMode != LightTableViewMode::kNormal && shown >= 0;
+        m_preview->ShowPicture(isLarge ? &view[shown] : nullptr);
+    }
+    RefreshTools();
+}
+
+void LightTableWindow::SelectNothing() {
+    for (PictureView* const view : Views()) view->DeselectAll();
+    FollowSelection();
+}
+
+// People don't mean what they had selected before when they mark pictures and press Delete.
+void LightTableWindow::SetMarking(bool isOn) {
+    if (m_grid->IsMarking() == isOn) return;
+    m_grid->SetMarking(isOn);
+    SelectNothing();
+}
+
+// Where the person is at work.
 void LightTableWindow::SelectAllPictures() {
     const bool isAtAlbum = m_overview->FirstSelected() < 0 &&
                            (m_grid->FirstSelected() >= 0 || GetFocus() == m_grid->Item());
-    if (!IsOverviewShown() || (isAtAlbum && IsAlbumShown())) {
+    if (IsAlbumShown() && (isAtAlbum || !IsOverviewShown())) {
         m_grid->SelectAll();
-    } else {
+    } else if (IsOverviewShown()) {
         m_overview->SelectAll();
     }
 }
 
 void LightTableWindow::RefreshTools() {
-    if (!m_grid || !m_thumbnails) return;  // still at the beginning
     const bool hasAlbumSelection = m_grid->FirstSelected() >= 0;
     const bool canTurn = hasAlbumSelection || m_overview->AreSelectedJpeg();
     EnableItem(m_window, kRotateTool, canTurn);
@@ -606,7 +630,9 @@ void LightTableWindow::RefreshTools() {
 
 void LightTableWindow::ShowFolder(const std::string& folder) {
     m_folderCache.reset();
+    const std::string before = m_overview->GetFolder();
     m_overview->SetFolder(folder);
+    if (m_overview->GetFolder() != before) Uncover(*m_overview);
     // Others get no file of ours by being looked at.
     if (m_overview->Count() > 0) m_folderCache.emplace(folder == "/" ? folder : folder + "/");
 }

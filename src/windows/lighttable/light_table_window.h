@@ -86,13 +86,19 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
 
     void SwitchPictureView(bool isOverview);
     void ShowPictureViews();
+    // Who chooses another folder or album wants to see it, and not the large preview before it.
+    void Uncover(const PictureView& view);
     void LayOut();
     bool IsOverviewShown() const;
     bool IsAlbumShown() const;
     // The large preview stands in its place.
     bool IsReplaced(const PictureView& view) const;
-    // The view whose pictures tools work on: the overview while something is selected there.
+    // Tools work on what is selected, here. It is in sight: see `FollowSelection`.
     PictureView& ActiveView() const;
+    // After each change of pictures, selection or views.
+    void FollowSelection();
+    void SelectNothing();
+    void SetMarking(bool isOn);
     std::array<PictureView*, 2> Views() const { return {m_overview.get(), m_grid.get()}; }
     bool MoveSelection(Direction direction);
     void SelectAllPictures();
@@ -133,7 +139,6 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void ShowPreviewModeMenu();
     void SetViewMode(LightTableViewMode mode);
     COLORREF PreviewColor() const;
-    void ShowSelectedLarge();
     void ShowSelectedFullScreen(FullScreenSize size);
 
     // --- Albums (light_table_album.cpp) ---

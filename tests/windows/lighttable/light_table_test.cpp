@@ -322,6 +322,11 @@ class AlbumTest : public LightTableTest {
         MapWindowPoints(Item(kAlbum), m_window, &point, 1);
         return point;
     }
+    POINT InTree() const {
+        POINT point = MiddleOf(Item(kFolderTree));
+        MapWindowPoints(Item(kFolderTree), m_window, &point, 1);
+        return point;
+    }
     void DropOnGrid(const std::vector<std::string>& files, size_t expected) const {
         EXPECT_EQ(test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(files)}),
                   DROPEFFECT_COPY);
@@ -648,6 +653,92 @@ TEST_F(AlbumTest, NeverHasASelectionBesideThatOfTheOverview) {
     EXPECT_EQ(grid.Count(), 1);
     EXPECT_EQ(overview.CountSelected(), 1);
     EXPECT_EQ(grid.CountSelected(), 0);
+}
+
+// Rotate and Delete work on files.
+TEST_F(AlbumTest, SelectsNothingOutOfSight) {
+    constexpr int kPreviewInOverview = 10562, kPreviewInAlbum = 10563;
+    const OverviewPane& overview = GetLightTableWindow()->Overview();
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    const auto showPreview = [&](int mode) {
+        test::AnswerMenu(mode);
+        test::Click(Item(kPreviewModeTool));
+    };
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif", Folder() + "/2.tif"}, 3);
+    EXPECT_EQ(grid.CountSelected(), 3);
+    showPreview(kPreviewInAlbum);
+    ASSERT_EQ(grid.CountSelected(), 1);
+    const int shown = ExtractPathFileName(grid.SelectedPaths()[0])[0] - '0';
+    EXPECT_TRUE(
+        ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), 255U << 8 * shown));
+    test::Key(Item(kOverview), 'A', MK_CONTROL);
+    EXPECT_EQ(overview.CountSelected(), 3) << "these are seen";
+    EXPECT_EQ(grid.CountSelected(), 0);
+
+    showPreview(kPreviewInOverview);
+    EXPECT_EQ(overview.CountSelected(), 1);
+    test::Click(Item(kShowAlbumTool));
+    test::Key(Item(kPreviewPane), 'A', MK_CONTROL);
+    EXPECT_EQ(overview.CountSelected(), 1);
+    EXPECT_EQ(grid.CountSelected(), 0);
+}
+
+TEST_F(AlbumTest, ShowsAnAlbumOrFolderThatIsChosenBehindTheLargePreview) {
+    constexpr int kPreviewInOverview = 10562, kPreviewInAlbum = 10563;
+    test::AnswerMenu(kPreviewInAlbum);
+    test::Click(Item(kPreviewModeTool));
+    EXPECT_FALSE(IsWindowVisible(Item(kAlbum)));
+    DestroyLightTable();
+    ShowLightTable();
+    m_window = FindLightTable();
+    EXPECT_FALSE(IsWindowVisible(Item(kAlbum))) << "as it was left";
+    CreateAlbum("Other");
+    SetCurrentAlbumName("Other");
+    ShowLightTable();
+    EXPECT_TRUE(IsWindowVisible(Item(kAlbum)));
+
+    test::AnswerMenu(kPreviewInOverview);
+    test::Click(Item(kPreviewModeTool));
+    EXPECT_FALSE(IsWindowVisible(Item(kOverview)));
+    EXPECT_EQ(test::DropOn(m_window, InTree(), {FilesTransfer({Folder() + "/more"})}),
+              DROPEFFECT_COPY);
+    WaitFor([&] { return IsWindowVisible(Item(kOverview)); });
+    EXPECT_EQ(GetLightTableWindow()->Overview().GetFolder(), Folder() + "/more");
+}
+
+// Delete would hit another picture than the marked one.
+TEST_F(AlbumTest, MarkingBeginsAndEndsWithoutASelection) {
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    EXPECT_EQ(grid.CountSelected(), 1);
+    test::Click(Item(kMarkTool));
+    EXPECT_EQ(grid.CountSelected(), 0);
+    const POINT picture{300 * GetWindowScale(m_window), 100 * GetWindowScale(m_window)};
+    test::AnswerMenu(0);
+    test::Click(Item(kAlbum), picture, VK_RBUTTON);
+    EXPECT_EQ(grid.CountSelected(), 1);
+    Click(kAlbum, picture);
+    EXPECT_EQ(grid.CountSelected(), 0);
+    test::Key(Item(kAlbum), 'A', MK_CONTROL);
+    test::Click(Item(kMarkTool));
+    EXPECT_EQ(grid.CountSelected(), 0);
+}
+
+TEST_F(AlbumTest, SelectsWhatCameFromACard) {
+    constexpr int kImport = 2;
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    fs::create_directories(Folder() + "/card/DCIM");
+    for (const char* const name : {"/5.tif", "/6.tif"})
+        fs::copy(Folder() + "/1.tif", Folder() + "/card/DCIM" + name);
+    test::UseRemovableVolumes({Folder() + "/card/"});
+    test::AnswerMenu(kImport);
+    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+    test::Click(Item(kCardTool));
+    WaitFor([&] { return AlbumFiles().size() == 3 && GetLightTableWindow()->CanHide(); });
+    test::UseRemovableVolumes({});
+    EXPECT_EQ(grid.SelectedPaths(),
+              (std::vector{AlbumFolder() + "5.tif", AlbumFolder() + "6.tif"}));
 }
 
 TEST_F(AlbumTest, TheAlbumThatIsDeletedIsTheOneMarkedInTheTree) {
