@@ -20,6 +20,7 @@ std::optional<MeasuredColor> MeasurePreview(POINT shown);
 
 // --- Fixed pipettes -------------------------------------------------------------------------
 
+// Where a zoomed preview shows another part, the corrections of now work on what was measured last.
 std::optional<MeasuredColor> SamplePipettePoint(int index);
 
 // The colours after the corrections, kept when a tool opens, so that a person sees what it changes.

@@ -11,10 +11,8 @@ namespace {
 std::array<FixedPipettePoint, 4> gPipettes;
 
 void PlacePipette(FixedPipettePoint& pipette, const PreviewGeometry& preview, POINT shown) {
-    pipette.isActive = true;
-    pipette.image = PreviewPointToImage(preview, shown);
     UnmirrorPointInBounds(shown, preview.area, preview.orientation);
-    pipette.place = shown;
+    pipette = {true, PreviewPointToImage(preview.Unturned(), shown)};
 }
 
 }  // namespace
@@ -40,12 +38,8 @@ void RemoveFixedPipette(int index) {
 
 void ClearFixedPipettes() { gPipettes = {}; }
 
-void UpdatePipettePreviewPoints(const PreviewGeometry& preview) {
-    for (FixedPipettePoint& pipette : gPipettes) {
-        if (pipette.isActive) {
-            pipette.place = ImagePointToPreview(preview.Unturned(), pipette.image);
-        }
-    }
+POINT FindOnPreview(const FixedPipettePoint& pipette, const PreviewGeometry& preview) {
+    return ImagePointToPreview(preview.Unturned(), pipette.image);
 }
 
 }  // namespace qm

@@ -11,8 +11,7 @@ namespace qm {
 
 struct FixedPipettePoint {
     bool isActive = false;
-    POINT place;        // pixel of the unturned preview
-    DoublePoint image;  // the same in image units
+    DoublePoint image;  // in image units
     bool operator==(const FixedPipettePoint&) const = default;
 };
 extern const std::array<FixedPipettePoint, 4>& gFixedPipettes;
@@ -24,7 +23,7 @@ void MoveFixedPipette(int index, const PreviewGeometry& preview, POINT shown);
 // Those behind it move up.
 void RemoveFixedPipette(int index);
 void ClearFixedPipettes();
-// After the preview was zoomed or has another size.
-void UpdatePipettePreviewPoints(const PreviewGeometry& preview);
+// Its pixel of the unturned preview, outside of that where a zoomed one shows another part.
+POINT FindOnPreview(const FixedPipettePoint& pipette, const PreviewGeometry& preview);
 
 }  // namespace qm

@@ -79,7 +79,7 @@ PreviewMarkerSet MakePipetteMarkers() {
     PreviewMarkerSet markers(kBitmaps);
     std::vector<PreviewMarkerSet::Place> places;
     for (const FixedPipettePoint& pipette : gFixedPipettes) {
-        places.push_back({pipette.isActive, pipette.place});
+        places.push_back({pipette.isActive, FindOnPreview(pipette, Preview())});
     }
     markers.SetFromPixels(places);
     return markers;

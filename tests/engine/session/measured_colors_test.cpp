@@ -80,6 +80,28 @@ TEST_F(MeasuredColors, AreThoseOfTheFinishedImage) {
     }
 }
 
+TEST_F(MeasuredColors, AreThoseOfTheirPlacesInAZoomedPreview) {
+    const int beside = AddFixedPipette(gFrameSource.preview, {90, 40});
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    const auto measureAll = [] {
+        return std::array{SamplePipettePoint(0), SamplePipettePoint(1), SamplePipettePoint(2)};
+    };
+    const auto whole = measureAll();
+    ASSERT_TRUE(whole[beside]);
+    EXPECT_EQ(whole[beside]->before, kDark);
+    const double inches = gFrameSource.preview.imageWidth / kWidth;
+    // The first one is out of view.
+    ASSERT_EQ(ZoomPreviewTo({80 * inches, 20 * inches, 100 * inches, 40 * inches},
+                            ZoomMargin::kNone),
+              PreviewResult::kDone);
+    EXPECT_EQ(measureAll(), whole);
+    for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.brightness = 12;
+    const auto zoomed = measureAll();
+    ASSERT_EQ(ZoomPreviewOut(), PreviewResult::kDone);
+    EXPECT_EQ(measureAll(), zoomed);
+    EXPECT_NE(zoomed, whole);
+}
+
 TEST_F(MeasuredColors, AreReadInLabAsLabFilesHoldThem) {
     // Its curve is that of L, which no gamma describes.
     const std::string profile = "/usr/share/color/icc/colord/ECI-RGBv2.icc";

@@ -75,7 +75,7 @@ class PreviewTools : public testing::Test {
     std::vector<POINT> Points() const {
         std::vector<POINT> points;
         for (const FixedPipettePoint& pipette : gFixedPipettes) {
-            if (pipette.isActive) points.push_back(pipette.place);
+            if (pipette.isActive) points.push_back(FindOnPreview(pipette, gFrameSource.preview));
         }
         return points;
     }

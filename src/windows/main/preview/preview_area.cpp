@@ -9,7 +9,6 @@
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
-#include "engine/tone/fixed_pipettes.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/main_window/main_window_rest.h"
@@ -134,7 +133,6 @@ void LayoutMainWindow() {
         {zoomRight + pixels(kGap), stripTop, client.right - surround.right, stripBottom});
 
     SetPreviewSize(size);
-    UpdatePipettePreviewPoints(gFrameSource.preview);
     DrawPreview();
     DrawFrameOverlay();
     RebuildZoomMenu();

@@ -9,7 +9,6 @@
 #include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
-#include "engine/tone/fixed_pipettes.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
@@ -55,7 +54,6 @@ PreviewWatch WatchInput() {
 }
 
 void ShowZoomed() {
-    UpdatePipettePreviewPoints(Preview());
     DrawFrameOverlay();
     RebuildZoomMenu();
     RefreshJobButtons();
