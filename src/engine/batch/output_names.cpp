@@ -13,6 +13,7 @@
 #include "engine/formats/output_options.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/rename_follower.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -51,6 +52,15 @@ std::optional<std::string> OwnName(const FrameSettings& frame) {
     const PathPieces pieces = SplitPath(name);
     return ExtensionToOutputType(pieces.extension) ? pieces.name : name;
 }
+
+// An album may get another name.
+const RenameFollower kOutputFolders([](const RenamedPaths& renamed) {
+    const std::string place = ReadOutputLocation().value_or("");
+    if (const std::string now = renamed.FollowFolderOf(place); now != place)
+        WriteOutputLocation(now);
+    const std::string plain = ReadPlainOutputFolder();
+    if (const std::string now = renamed.Follow(plain); now != plain) WritePlainOutputFolder(now);
+});
 
 int FinalIndex(const OutputNameRequest& request, const GeneralSettings& settings) {
     int index = request.index;

@@ -15,6 +15,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/folder_rows.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -164,6 +165,18 @@ void WriteImportSettings(const ImportSettings& settings) {
     if (settings.naming) StoreRecord(kNaming, EncodeMoveAndRename(*settings.naming));
     batch.Commit();
 }
+
+namespace {
+
+const RenameFollower kImportFolder([](const RenamedPaths& renamed) {
+    ImportSettings settings = ReadImportSettings();
+    const std::string folder = renamed.Follow(settings.folder);
+    if (folder == settings.folder) return;
+    settings.folder = folder;
+    WriteImportSettings(settings);
+});
+
+}  // namespace
 
 std::optional<ImportRequest> MakeImportRequest(const std::string& source, const std::string& album,
                                                const ImportSettings& settings) {

@@ -16,8 +16,10 @@
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
+#include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/rename_follower.h"
 #include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
@@ -72,15 +74,20 @@ constexpr FourCharCode kAlbumChoiceType = MakeFourCharCode("SAtS");
 constexpr int32_t kAlbumChoiceId = 128;
 constexpr size_t kAlbumNameSize = 64, kFolderSize = 256;
 
-AlbumChoice ReadAlbumChoice() {
-    AlbumChoice choice{false, GetCurrentAlbumName(), StartFolder()};
+AlbumChoice LoadAlbumChoice() {
     const auto record = ViewResource(gPreferenceFile, kAlbumChoiceType, kAlbumChoiceId);
-    if (!record || record->size() != 1 + kAlbumNameSize + kFolderSize) return choice;
+    if (!record || record->size() != 1 + kAlbumNameSize + kFolderSize) return {};
     const std::span text(reinterpret_cast<const char*>(record->data()) + 1, record->size() - 1);
-    choice.isOn = record->front() != 0;
-    choice.album = LoadText(text.first(kAlbumNameSize));
-    const std::string folder = LoadText(text.subspan(kAlbumNameSize));
-    if (IsThere(folder)) choice.folder = folder;
+    return {record->front() != 0, LoadText(text.first(kAlbumNameSize)),
+            LoadText(text.subspan(kAlbumNameSize))};
+}
+
+// Pictures never go to another album than the chosen one by themselves.
+AlbumChoice ReadAlbumChoice() {
+    AlbumChoice choice = LoadAlbumChoice();
+    const auto album = GetFolderOfAlbum(choice.album);
+    if (!album || !IsThere(*album)) choice = {false, GetCurrentAlbumName(), choice.folder};
+    if (!IsThere(choice.folder)) choice.folder = StartFolder();
     return choice;
 }
 
@@ -96,6 +103,16 @@ void WriteAlbumChoice(const AlbumChoice& choice) {
     AddResource(gPreferenceFile, kAlbumChoiceType, kAlbumChoiceId, RecordBytes(record),
                 "SaveToAlbumSettings");
 }
+
+const RenameFollower kAlbumChoice([](const RenamedPaths& renamed) {
+    AlbumChoice choice = LoadAlbumChoice();
+    const std::string before = GetFolderOfAlbum(choice.album).value_or("");
+    const std::string folder = renamed.Follow(choice.folder), album = renamed.Follow(before);
+    if (folder == choice.folder && album == before) return;
+    choice.folder = folder;
+    if (const auto name = GetAlbumNameOfFolder(RemovePathFileName(album))) choice.album = *name;
+    WriteAlbumChoice(choice);
+});
 
 // The name of a frame without one is counted from 1 in each session, while the pictures of the last
 // one are still there.
@@ -152,6 +169,7 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
     SaveJpegOptions(gPreferenceFile, format.jpeg);
     SaveOutputOptions(gPreferenceFile, format.dcs);
     SetBatchNamingOptions(options, WritableGeneralSettings());
+    TheSessionView().SettingsChanged();
     type = options.filterIndex - 1;
     return options.name;
 }

@@ -877,6 +877,21 @@ TEST_F(JobRunTest, FollowsPicturesWhoseNamesOthersGet) {
     EXPECT_EQ(gJob->entries[0].path, File("2026/2.tif"));
 }
 
+// Such as an album that gets another name.
+TEST_F(JobRunTest, WritesWhereItsFolderIsNow) {
+    gJob = MakeJob();
+    gJob->output.path = File("out/print.tif");
+    ASSERT_TRUE(SaveJob(*gJob, "Prints"));
+    ASSERT_TRUE(SaveDefaultOutputPath(gJob->output.path));
+    std::filesystem::rename(File("out"), File("wall"));
+    FollowRenamedFiles({{File("out"), File("wall")}});
+    EXPECT_EQ(gJob->output.path, File("wall/print.tif"));
+    const auto saved = OpenJob("Prints", {});
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->output.path, File("wall/print.tif"));
+    EXPECT_EQ(LoadJobOutputSettings().path, File("wall/print.tif"));
+}
+
 // Two children whose names were confused: each finished portrait must show the one that it names.
 TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
     const auto rename = [&](const char* from, const char* to) {

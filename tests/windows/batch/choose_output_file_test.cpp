@@ -8,6 +8,7 @@
 #include "dialogs/jpeg_options.h"
 #include "dialogs/output_settings.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/files/system_folders.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
@@ -135,6 +136,25 @@ TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
     test::AnswerFile({Path("Harbour.tif")});
     EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
     EXPECT_EQ(view.name, "Harbour");
+    InstallSessionView(before);
+}
+
+// The palette lets nobody type a name that a batch ignores.
+TEST_F(ChooseOutputFileTest, TellsWindowsWhetherABatchTakesTheNamesOfFrames) {
+    struct View : SessionView {
+        void SettingsChanged() override { ignores = gGeneralSettings.saveFileIgnoreFrameNames; }
+        int ignores = -1;
+    } view;
+    SessionView* const before = InstallSessionView(&view);
+    WritableGeneralSettings().saveFileBatch = 1;
+    for (const int ignores : {1, 0}) {
+        test::WhenModal([](HWND dialog) {
+            test::ClickItem(dialog, kIgnoresNames);
+            test::ClickItem(dialog, IDOK);
+        });
+        EXPECT_TRUE(ChooseOutputFile(nullptr));
+        EXPECT_EQ(view.ignores, ignores);
+    }
     InstallSessionView(before);
 }
 
@@ -294,6 +314,29 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     EXPECT_NE(std::filesystem::path(*ReadOutputLocation()).parent_path().string() + "/", album);
+}
+
+// The next picture mustn't go to another album.
+TEST_F(ChooseOutputFileTest, FollowsItsAlbum) {
+    std::vector<uint8_t> choice(321);
+    choice[0] = 1;
+    std::ranges::copy(std::string("Trip"), choice.begin() + 1);
+    AddResource(gPreferenceFile, MakeFourCharCode("SAtS"), 128, choice, "SaveToAlbumSettings");
+    ASSERT_EQ(CreateAlbum("Other"), AlbumNameResult::kDone);
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const std::string before = *GetFolderOfAlbum("Trip"), now = *GetFolderOfAlbum("Wedding");
+    const auto save = [&] {
+        test::AnswerFile({Path("scan")});
+        EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+        return ReadOutputLocation();
+    };
+    EXPECT_EQ(save(), before + "scan.tif");
+    std::filesystem::rename(before, now);
+    FollowRenamedFiles({{RemovePathFileName(before), RemovePathFileName(now)}});
+    EXPECT_EQ(ReadOutputLocation(), now + "scan.tif");
+    EXPECT_EQ(save(), now + "scan.tif");
+    std::filesystem::remove(now);
+    EXPECT_EQ(save(), Path("scan.tif")) << "the person chose this folder";
 }
 
 TEST_F(ChooseOutputFileTest, CancelLeavesTheQualityOfJpegFiles) {

@@ -1,5 +1,7 @@
 #include "engine/base/files/renamed_paths.h"
 
+#include "engine/base/files/file_names.h"
+
 namespace qm {
 
 RenamedPaths::RenamedPaths(std::span<const RenamedFile> renamed)
@@ -20,6 +22,10 @@ std::string RenamedPaths::Follow(const std::string& path) const {
         }
     }
     return path;
+}
+
+std::string RenamedPaths::FollowFolderOf(const std::string& path) const {
+    return Follow(SplitPath(path).folder) + ExtractPathFileName(path);
 }
 
 }  // namespace qm

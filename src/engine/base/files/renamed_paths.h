@@ -16,6 +16,9 @@ class RenamedPaths {
     explicit RenamedPaths(std::span<const RenamedFile> renamed);
     // The same path when none of them concerns it.
     std::string Follow(const std::string& path) const;
+    // For files that are still to be written: they go where their folder is now, whatever has
+    // become of earlier ones of their name.
+    std::string FollowFolderOf(const std::string& path) const;
     const std::vector<RenamedFile>& Files() const { return m_files; }
 
  private:

@@ -11,6 +11,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/rename_follower.h"
 #include "engine/source/source_list.h"
 #include "platform/base/string_table.h"
 
@@ -36,12 +37,21 @@ std::string AppendBaseName(const std::string& folder) {
     return folder + (folder.ends_with('/') ? "" : "/") + ReadBatchBaseName() + ".tif";
 }
 
-std::string LoadDefaultOutputPath() {
+// Empty before one was chosen.
+std::string ReadDefaultOutputPath() {
     const auto stored = ViewResource(gPreferenceFile, kPathType, kRecordId);
-    if (stored) {
-        const std::string path(stored->begin(), std::ranges::find(*stored, uint8_t{0}));
-        if (path.starts_with('/')) return AppendBaseNameIfFolder(path);
-    }
+    if (!stored) return {};
+    return {stored->begin(), std::ranges::find(*stored, uint8_t{0})};
+}
+
+const RenameFollower kDefaultOutput([](const RenamedPaths& renamed) {
+    const std::string before = ReadDefaultOutputPath(), path = renamed.FollowFolderOf(before);
+    if (path != before) SaveDefaultOutputPath(path);
+});
+
+std::string LoadDefaultOutputPath() {
+    const std::string stored = ReadDefaultOutputPath();
+    if (stored.starts_with('/')) return AppendBaseNameIfFolder(stored);
     // The name there is that of another picture.
     if (const auto last = ReadOutputLocation()) return AppendBaseName(SplitPath(*last).folder);
     return AppendBaseNameIfFolder(GetPicturesFolder().value_or("/"));

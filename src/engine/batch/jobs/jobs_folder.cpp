@@ -119,30 +119,40 @@ bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
     return true;
 }
 
-// Answers whether it has changed any.
-using ChangeEntries = std::function<bool(std::vector<JobEntry>& entries)>;
+// Answers whether it has changed anything.
+using ChangeJob = std::function<bool(JobOutput& output, std::vector<JobEntry>& entries)>;
 
-void ChangeSavedJob(const std::string& name, const ChangeEntries& change) {
+void ChangeSavedJob(const std::string& name, const ChangeJob& change) {
     const std::string path = FindJobFile(name);
     const auto bytes = ReadWholeFile(path);
     auto job =
         bytes ? DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()}) : std::nullopt;
-    if (!job || !change(job->entries)) return;
+    if (!job || !change(job->output, job->entries)) return;
     const bool isOpen = gJob && gJob->isSaved && gJob->name == name && !HasNewerFile(*gJob);
     if (!SaveFileAtomically(path, EncodeJob(*job)))
         GetErrorLog().WriteErrorLog("JobsFolder ChangeSavedJob failed: " + path);
     if (isOpen) gJob->file = GetFileMark(path);
 }
 
-void ChangeAllJobs(const ChangeEntries& change) {
-    if (gJob) change(gJob->entries);
+void ChangeAllJobs(const ChangeJob& change) {
+    if (gJob) change(gJob->output, gJob->entries);
     for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
         if (entry.status.isFolder) ChangeSavedJob(entry.name, change);
     }
 }
 
-const RenameFollower kJobPictures([](const RenamedPaths& renamed) {
-    ChangeAllJobs([&](std::vector<JobEntry>& entries) { return FollowPictures(entries, renamed); });
+bool FollowOutputFolder(JobOutput& output, const RenamedPaths& renamed) {
+    const std::string path = renamed.FollowFolderOf(output.path);
+    if (path == output.path || path.size() > kLongestJobPath) return false;
+    output.path = path;
+    return true;
+}
+
+const RenameFollower kJobFiles([](const RenamedPaths& renamed) {
+    ChangeAllJobs([&](JobOutput& output, std::vector<JobEntry>& entries) {
+        const bool hasMoved = FollowOutputFolder(output, renamed);
+        return FollowPictures(entries, renamed) || hasMoved;
+    });
 });
 
 // What a stop has left, and this run couldn't read or doesn't show, stays under a name of its own.
@@ -297,7 +307,7 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
     std::map<std::string, const TurnedPicture*> byPath;
     for (const TurnedPicture& picture : pictures)
         byPath[picture.path] = byPath[FollowFolderLinks(picture.path)] = &picture;
-    ChangeAllJobs([&](std::vector<JobEntry>& entries) {
+    ChangeAllJobs([&](JobOutput&, std::vector<JobEntry>& entries) {
         bool hasTurned = false;
         for (JobEntry& entry : entries) {
             const auto picture = entry.HasFile() ? byPath.find(entry.path) : byPath.end();
