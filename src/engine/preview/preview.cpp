@@ -109,6 +109,7 @@ bool NoticeChangedFile() {
         if (gFileChangeAction) gFileChangeAction(before);
         // In another picture that part may not exist.
         if (DescribeFramedPicture() == before) WritableFrameSource().preview.visible = visible;
+        TheSessionView().FrameListChanged();
     }
     return true;
 }
@@ -456,6 +457,7 @@ void SetPreviewColors(const PreviewColors& colors) {
     if (colors == gPreview.colors) return;
     gPreview.colors = colors;
     RefreshPreviewFromStore();
+    TheSessionView().SettingsChanged();  // titles name them
 }
 
 std::optional<POINT> FindPreviewPixel(POINT shown) {

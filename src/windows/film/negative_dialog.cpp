@@ -193,10 +193,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
 
     // --- Following the session --------------------------------------------------------------
 
-    void FrameChanged() override { Refresh(); }
-    void FrameListChanged() override { Refresh(); }
-    void ImageChanged() override { Refresh(); }
-    void SettingsChanged() override { Refresh(); }
+    void SessionChanged() override { Refresh(); }
     // What the film holds is measured there. Shown when the work is done, not for each part of it.
     void PreviewChanged(const RECT&) override { SetTimer(m_window, kFollowTimer, kFollowDelay); }
 

@@ -148,6 +148,7 @@ void LayoutGeneralPage::ShowLayout() {
     m_defaults.Show();
     ShowIntent();
     ShowFrame();
+    ShowPicture(m_shownPicture);  // its file may be another one now
 }
 
 void LayoutGeneralPage::ShowFrame() {
@@ -219,8 +220,9 @@ int LayoutGeneralPage::ScaleOf(const LayoutFrame& frame, int resolution) const {
 }
 
 double LayoutGeneralPage::OwnResolution(const LayoutFrame& frame) const {
-    if (m_resolutionOf != frame.picturePath) {
-        m_resolutionOf = frame.picturePath;
+    const std::pair now(frame.picturePath, GetFileMark(frame.picturePath));
+    if (m_resolutionOf != now) {
+        m_resolutionOf = now;
         const auto picture = ReadPlacedPicture(frame.picturePath);
         m_ownResolution = picture ? picture->resolution : 300;
     }

@@ -78,8 +78,9 @@ class LayoutGeneralPage : public DialogPanelBase {
     int m_typed = 0;    // the field that waits until the person has typed it
     bool m_isSliding = false;
     std::string m_shownPicture;
-    FileMark m_shownFile;                // as it was then
-    mutable std::string m_resolutionOf;  // the picture with `m_ownResolution`
+    FileMark m_shownFile;  // as it was then
+    // The picture with `m_ownResolution`.
+    mutable std::pair<std::string, FileMark> m_resolutionOf;
     mutable double m_ownResolution = 300;
     std::vector<InstalledProfile> m_printerProfiles;
     bool m_hasWarned = false;

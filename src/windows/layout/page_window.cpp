@@ -190,11 +190,7 @@ bool PageWindow::OnScroll(int control, int code) {
 bool PageWindow::OnTimer(uintptr_t) {
     // Other programs may change pictures, and another memory card may come.
     if (m_open.pictures->HaveFilesChanged() && !IsKeyDown(VK_LBUTTON)) m_open.FollowFiles();
-    // The picture of the first tool depends on Shift.
-    if (IsKeyDown(VK_SHIFT) != m_wasShiftDown) {
-        m_wasShiftDown = !m_wasShiftDown;
-        UpdateToolIcons();
-    }
+    UpdateToolIcons();  // the first one depends on Shift, and on the list of pictures
     return false;
 }
 

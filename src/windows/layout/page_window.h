@@ -86,7 +86,6 @@ class PageWindow : public DialogPanelBase {
     std::unique_ptr<TextEditor> m_text;
     std::optional<DoublePoint> m_mouse;  // on the page
     int m_fullPagePercent = 0;           // the zoom at which all of it is seen
-    bool m_wasShiftDown = false;
 };
 
 }  // namespace qm

@@ -84,14 +84,13 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     bool OnDestroy() override;
 
-    void FrameChanged() override { Refresh(); }
-    void FrameListChanged() override { Refresh(); }
+    void SessionChanged() override { Refresh(); }
     void ImageChanged() override {
         m_hasOtherPicture = true;
         SetTimer(m_window, kFollowTimer, kFollowDelay);
         Refresh();
     }
-    void SettingsChanged() override { Refresh(); }
+    void OrientationChanged() override { ImageChanged(); }
     void PreviewChanged(const RECT&) override;
 
     std::array<DialogPanelBase*, 3> Pages() const {
@@ -117,7 +116,7 @@ class PictureSettingsPanel : public DialogPanelBase, private SessionView {
     std::unique_ptr<SettingsPage> m_advanced;
     std::unique_ptr<NavigatorPage> m_navigator;
     PresetBox m_presets;
-    bool m_hasOtherPicture = false;  // than the navigator shows
+    bool m_hasOtherPicture = false;  // than the navigator shows, or a turned one
 };
 std::unique_ptr<PictureSettingsPanel> gPictureSettingsPanel;
 int gPictureSettingsTab = 0;  // when the panel was closed last; never the navigator's

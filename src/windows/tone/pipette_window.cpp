@@ -243,9 +243,7 @@ class PipetteWindow : public DialogPanelBase, public SessionView {
             if (gFixedPipettes[size_t(i)].isActive) m_pages[size_t(i)]->Refresh();
     }
     void PreviewChanged(const RECT&) override { Refresh(); }
-    void FrameChanged() override { Refresh(); }
-    void SettingsChanged() override { Refresh(); }
-    void OrientationChanged() override { Refresh(); }
+    void SessionChanged() override { Refresh(); }
 
     std::array<std::unique_ptr<PipettePage>, kPipettes> m_pages;
 };

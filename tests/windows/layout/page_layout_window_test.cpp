@@ -1043,6 +1043,80 @@ TEST_F(PageWindowTest, TheListShowsThePictureThatHasTheNameNow) {
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
+TEST_F(PageWindowTest, ThePanelFollowsWhatAnotherProgramWritesIntoAPicture) {
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    std::filesystem::create_directory(m_temp.File("pictures"));
+    const std::string path = m_temp.File("pictures/boat.tif");
+    test::TestPicture picture(300, 200, 3, 8);
+    test::WriteTiff(path, picture);
+    test::WhenModal([&](HWND window) {
+        const HWND pages = WindowOf(kDialog), panel = WindowOf(dialogs::layout_panel::kDialog);
+        const auto item = [&](int id) {
+            const std::vector<HWND> items = ChildWindows(panel);
+            return *std::ranges::find(items, id, GetDlgCtrlID);
+        };
+        RECT page;
+        GetWindowRect(GetDlgItem(pages, kPage), &page);
+        POINT free{page.left + 50, page.bottom - 50};  // below the panel
+        ScreenToClient(pages, &free);
+        test::DropOn(pages, free, {FilesTransfer({path})});
+        test::Pump();
+        const HWND scale = item(dialogs::layout_general_page::kScale);
+        const int before = std::atoi(GetWindowText(scale).c_str());
+        const HWND small = item(dialogs::layout_general_page::kPicture);
+        RECT place;
+        GetClientRect(small, &place);
+        const POINT middle{place.right / 2, place.bottom / 2};
+        EXPECT_EQ(test::PixelOf(small, middle), RGB(0, 0, 0));
+        std::ranges::fill(picture.samples, 100);
+        test::WriteTiff(path, picture, 150);
+        EXPECT_TRUE(
+            test::PumpUntil([&] { return test::PixelOf(small, middle) == RGB(100, 100, 100); }));
+        EXPECT_TRUE(test::PumpUntil([&] {
+            return std::abs(std::atoi(GetWindowText(scale).c_str()) - before / 2) <= 1;
+        }));
+        SendCommand(window, IDCANCEL);
+    });
+    OpenPageLayoutWindow({}, {.folder = m_temp.File("pictures")});
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
+}
+
+// One click chooses a folder, the next one opens it.
+TEST_F(PageWindowTest, TheBoxAboveTheListNamesTheFolderThatIsOpen) {
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    std::filesystem::create_directory(m_temp.File("a folder"));
+    test::WhenModal([&](HWND window) {
+        HWND list, kinds;
+        for (const HWND control : ChildWindows(WindowOf(dialogs::layout_panel::kDialog))) {
+            const int id = GetDlgCtrlID(control);
+            if (id == dialogs::layout_general_page::kPictureList) list = control;
+            if (id == dialogs::layout_general_page::kPictureKinds) kinds = control;
+        }
+        const POINT first{40, 10};
+        POINT onScreen = first;
+        ClientToScreen(list, &onScreen);
+        test::Script({{onScreen}});  // the button is up at the next look
+        test::Click(list, first);
+        test::Script({{onScreen}});
+        test::DoubleClick(list, first);
+        test::Script({});
+        test::Pump();
+        EXPECT_EQ(GetWindowText(kinds), "a folder");
+        SendCommand(window, IDCANCEL);
+    });
+    OpenPageLayoutWindow({}, {.folder = m_temp.File("")});
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
+}
+
+TEST_F(PageWindowTest, TheFirstToolFollowsTheListOfPictures) {
+    m_open->Edit([&] { m_open->layout.templatesShown = false; });
+    EXPECT_FALSE(IsWindowEnabled(Item(kAddTool)));
+    m_selected = {m_picture};
+    EXPECT_TRUE(test::PumpUntil([&] { return IsWindowEnabled(Item(kAddTool)); }));
+}
+
 // Larger paper may be in the printer the next time.
 TEST_F(PageWindowTest, FramesBesideThePaperStayThereWhileTheWindowIsClosed) {
     const uint32_t frame = Add({400, 30, 60, 40});

@@ -152,6 +152,21 @@ TEST_F(BasicModeTest, KeepsTheNamesOfButtonsWhileAltIsHeld) {
     });
 }
 
+TEST_F(BasicModeTest, SaysWhatItsFirstButtonDoesInAZoomedPreview) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) {
+        SwitchToBasic();
+        const HWND open = GetDlgItem(GetBasicWindow(), kOpen);
+        const std::string name = GetWindowText(open);
+        ZoomToCurrentFrame();
+        test::Pump();
+        EXPECT_NE(GetWindowText(open), name);
+        LeaveZoomIfZoomed();
+        test::Pump();
+        EXPECT_EQ(GetWindowText(open), name);
+    });
+}
+
 TEST_F(BasicModeTest, MakesTheSameImageAsStandardMode) {
     LoadCompanionLibrary();
     const std::string a = CopySample("a.jpg"), b = CopySample("b.jpg");

@@ -13,6 +13,7 @@
 #include "dialogs/light_table.h"
 #include "dialogs/picture_standard_page.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/text/number_text.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/job_run.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -22,6 +23,8 @@
 #include "engine/formats/tiff_directory.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/preview/preview.h"
+#include "engine/session/frame_drags.h"
+#include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
 #include "engine/source/source_session.h"
@@ -483,6 +486,31 @@ TEST_F(ChangedFileTest, AsksOnceAboutEachScanAndAnewWhenItHasChangedAgain) {
         drawFrame(paths[2], third);
         Scan(paths[2], ++light);
         EXPECT_NEAR(visitAndAnswer(paths[2], IDOK, false), third, 1e-6) << "edited";
+    });
+}
+
+TEST_F(ChangedFileTest, ThePaletteTellsTheSizeOfAPhotographThatWasMadeSmaller) {
+    const std::string path = File("photograph.tif");
+    const auto save = [&](int32_t width, int32_t height) {
+        test::TestPicture picture(width, height, 3, 8);
+        picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        test::WriteTiff(path, picture);
+        SetFileModifiedTime(path, GetFileStatus(path)->modified + width * 1'000'000'000LL);
+    };
+    const auto shown = [] {
+        return GetWindowText(ItemOf(GetControlPalette(), dialogs::frame_page::kMegabytes));
+    };
+    save(1500, 1000);
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+        PlaceFrame(CurrentFrame(), kPlace);
+        SelectPaletteTab(PalettePage::kFrame);
+        const std::string before = shown();
+        save(750, 500);
+        ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+        EXPECT_EQ(shown(), FormatDecimal(GetFrameMegabytes(CurrentFrame()), 2));
+        EXPECT_NE(shown(), before);
     });
 }
 

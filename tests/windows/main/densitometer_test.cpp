@@ -108,6 +108,26 @@ TEST_F(DensitometerTest, TellsWhichColorsThePreviewShowsOfTheOutput) {
     ReleaseColorTransformSet();
 }
 
+TEST_F(DensitometerTest, TitlesTellWhenAllChannelsAreShownAgain) {
+    test::Click(Item(kChannel2));
+    EXPECT_TRUE(GetWindowText(m_main).ends_with("(Red,Blue)")) << GetWindowText(m_main);
+    SetPreviewColors({});
+    EXPECT_FALSE(GetWindowText(m_main).ends_with(")")) << GetWindowText(m_main);
+}
+
+TEST_F(DensitometerTest, ShowsTheFrameOfAPictureThatHasJustBeenRead) {
+    WritableGeneralSettings().internalShowRotate = 1;
+    RECT view;
+    GetClientRect(Item(kView), &view);
+    const auto shown = [&] { return test::PixelOf(Item(kView), {view.right / 2, view.bottom / 2}); };
+    FreePreviewBuffers();
+    TheSessionView().ImageChanged();
+    const COLORREF empty = shown();
+    ASSERT_EQ(ShowPreview(), PreviewResult::kDone);
+    test::FireTimer(GetControlPalette(), kFollowTimer);
+    EXPECT_NE(shown(), empty);
+}
+
 TEST_F(DensitometerTest, StandsBesideAButtonThatTellsOfTheZoom) {
     const HWND zoom = GetDlgItem(GetControlPalette(), kFrameZoomCommand);
     const auto isPressed = [&] {

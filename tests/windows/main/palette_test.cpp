@@ -299,6 +299,27 @@ TEST_F(PaletteTest, SwitchesUnitsAndLocks) {
     EXPECT_EQ(Text(kOutputWidth), "1.0");
 }
 
+TEST_F(PaletteTest, ShowsATypedNumberInTheUnitThatIsChosenNext) {
+    FreePixels();
+    Type(kOriginalWidth, "1");
+    test::Click(Item(kWidthUnit));
+    EXPECT_EQ(Text(kOriginalWidth), "2.5");
+    EXPECT_DOUBLE_EQ(CurrentFrame().frameRect.width, 1);
+    Type(kResolution, "300");
+    test::Click(Item(kResolutionUnit));
+    EXPECT_EQ(Text(kResolution), "118");
+}
+
+// Pictures are renamed on the light table, which hides all other windows.
+TEST_F(PaletteTest, ShowsWhatHasChangedWhileItWasHidden) {
+    ShowControlPalette(false);
+    CurrentFrame().hasOwnName = 1;
+    StoreText(CurrentFrame().outputName, "Harbour");
+    TheSessionView().SettingsChanged();
+    ShowControlPalette(true);
+    EXPECT_EQ(Text(kName), "Harbour");
+}
+
 TEST_F(PaletteTest, OffersResolutionsForPrinting) {
     FreePixels();
     Type(kQFactor, "1.5");

@@ -3,18 +3,22 @@
 #include <array>
 
 #include "dialogs/densitometer_page.h"
+#include "dialogs/picture_navigator_page.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "main_session.h"
 #include "platform/dialog.h"
+#include "platform/test_waiting.h"
 #include "support/tiff_fixture.h"
 #include "windows/frames/preview_markers.h"
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/main/commands.h"
 #include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/preview/preview_zoom.h"
+#include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_picks.h"
 
 namespace qm {
@@ -127,6 +131,29 @@ TEST_F(TurnedPreviewTest, MeasuresWhatIsSeenInAllOrientations) {
             test::MoveCursor({mirror.left + 5, mirror.top + 3});
             test::Click(GetDlgItem(window, kMirrorCommand), {5, 3});
         }
+    });
+}
+
+TEST_F(TurnedPreviewTest, TheNavigatorShowsThePictureAsItStands) {
+    const auto redAt = [](double part) {
+        for (const HWND child : ChildWindows(PictureSettingsWindow())) {
+            RECT place{};
+            if (GetDlgCtrlID(child) != dialogs::picture_navigator_page::kPicture ||
+                !IsWindowVisible(child) || !GetClientRect(child, &place))
+                continue;
+            const POINT point{static_cast<int32_t>(place.right * part), place.bottom / 2};
+            return static_cast<int>(GetRValue(test::PixelOf(child, point)));
+        }
+        return 0;
+    };
+    constexpr double kLeft = 0.1, kRight = 0.9;
+    constexpr int kDifference = 40;
+    RunSession([&](HWND window) {
+        OpenMap();
+        ZoomToImageRect({1, 0.5, 2.5, 1.5});
+        EXPECT_TRUE(test::PumpUntil([&] { return redAt(kRight) > redAt(kLeft) + kDifference; }));
+        test::Click(GetDlgItem(window, kMirrorCommand), {5, 3});
+        EXPECT_TRUE(test::PumpUntil([&] { return redAt(kLeft) > redAt(kRight) + kDifference; }));
     });
 }
 

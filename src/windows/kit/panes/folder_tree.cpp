@@ -67,7 +67,7 @@ void FolderTreeView::ChooseFolderPath(const std::string& path) {
 
 void FolderTreeView::OpenFolder(const std::string& path) {
     SetRootPath(path);
-    if (m_current != m_root) ChooseFolderPath(m_root);
+    ChooseFolderPath(m_root);
     Rebuild();
 }
 

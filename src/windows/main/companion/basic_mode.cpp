@@ -188,7 +188,9 @@ class BasicSession : private SessionView {
         CompanionMessage message{.code = kCompanionQuitText};
         StoreText(message.text, quitText);
         SignalCompanion(message);
-        if (wasReading && !isReading) SignalCompanion({.code = kCompanionReadingEnds});
+        if (!wasReading || isReading) return;
+        SignalCompanion({.code = kCompanionReadingEnds});
+        SessionChanged();  // the preview may be zoomed now
     }
 
  private:

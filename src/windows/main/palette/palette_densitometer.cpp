@@ -126,11 +126,11 @@ void DensitometerPage::Measure(bool hasNewColors) {
         const POINT point = CursorOnPreview();
         if (m_point == point && !hasNewColors) return;
         m_point = point;
-    } else if (!hasNewColors || !m_point) {
+    } else if (!hasNewColors) {
         return;
     }
-    if (!gGeneralSettings.internalShowRotate) DrawLoupe();
-    const auto color = MeasurePreview(*m_point);
+    if (hasNewColors || !gGeneralSettings.internalShowRotate) DrawView();
+    const auto color = m_point ? MeasurePreview(*m_point) : std::nullopt;
     if (!color) return;
     m_before = color->before;
     m_after = color->after;
@@ -243,8 +243,6 @@ bool DensitometerPage::OnCommand(int control, int notification) {
             PreviewColors colors = GetPreviewColors();
             colors.simulatesOutput = !colors.simulatesOutput;
             SetPreviewColors(colors);
-            Refresh();
-            ShowWindowTitles();
             return true;
         }
         default:
@@ -266,8 +264,6 @@ bool DensitometerPage::ToggleChannel(int label, bool showsAll) {
     const auto channel = static_cast<int>(row - kRows.begin());
     *shown = showsAll || label == kTotal ? all : ToggleShownChannel(*shown, all, channel);
     SetPreviewColors(colors);
-    Refresh();
-    ShowWindowTitles();
     return true;
 }
 

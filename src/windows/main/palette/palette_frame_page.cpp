@@ -577,7 +577,7 @@ bool FramePage::ChooseSwitch(int control) {
     GeneralSettings& settings = WritableGeneralSettings();
     const auto toggle = [](uint8_t& value) { value = !value; };
     const bool isTurned = OrientationSwapsAxes();
-    ApplyPendingFieldCorrection();
+    FinishTyping();  // what stands there has another unit now
     switch (control) {
         case kWidthUnit:
         case kHeightUnit:

@@ -55,15 +55,19 @@ void PaletteTabs::Show(PalettePage page) {
     ShowChosen();
 }
 
-void PaletteTabs::ShowChosen() {
-    const int chosen = SelectedTab(m_palette, kTabs);
+PalettePanel* PaletteTabs::ChosenPage() const {
+    const auto chosen = static_cast<size_t>(SelectedTab(m_palette, kTabs));
     const std::array<PalettePanel*, 3> pages = Pages();
-    for (size_t i = 0; i < pages.size(); ++i) {
-        if (!pages[i]) continue;
-        const bool isShown = static_cast<int>(i) == chosen && m_collapsedBy == 0;
-        if (!isShown) pages[i]->FinishTyping();
-        ShowWindow(pages[i]->Window(), isShown ? SW_SHOW : SW_HIDE);
-        if (isShown) pages[i]->RefreshAll();
+    return m_collapsedBy == 0 && chosen < pages.size() ? pages[chosen] : nullptr;
+}
+
+void PaletteTabs::ShowChosen() {
+    for (PalettePanel* const page : Pages()) {
+        if (!page) continue;
+        const bool isShown = page == ChosenPage();
+        if (!isShown) page->FinishTyping();
+        ShowWindow(page->Window(), isShown ? SW_SHOW : SW_HIDE);
+        if (isShown) page->RefreshAll();
     }
     FitHeight();
 }
@@ -74,17 +78,14 @@ void PaletteTabs::HidePages() {
     }
 }
 
+// Also while the whole palette is hidden, since nobody tells it what has changed meanwhile.
 void PaletteTabs::Refresh() {
-    for (PalettePanel* const page : Pages()) {
-        if (page && IsWindowVisible(page->Window())) page->Refresh();
-    }
+    if (PalettePanel* const page = ChosenPage()) page->Refresh();
     if (m_floating) m_floating->Page().Refresh();
 }
 
 void PaletteTabs::FillLists() {
-    for (PalettePanel* const page : Pages()) {
-        if (page && IsWindowVisible(page->Window())) page->FillLists();
-    }
+    if (PalettePanel* const page = ChosenPage()) page->FillLists();
 }
 
 bool PaletteTabs::ShowHelp() const {
@@ -146,10 +147,9 @@ void PaletteTabs::FitWidth() {
 
 // Others have room below it.
 void PaletteTabs::FitHeight() {
-    const auto chosen = static_cast<size_t>(SelectedTab(m_palette, kTabs));
-    const std::array<PalettePanel*, 3> pages = Pages();
-    if (m_collapsedBy != 0 || chosen >= pages.size() || !pages[chosen]) return;
-    const int change = SizeOfWindow(pages[chosen]->Window()).cy - GetRectHeight(PlaceOfPages());
+    const PalettePanel* const page = ChosenPage();
+    if (!page) return;
+    const int change = SizeOfWindow(page->Window()).cy - GetRectHeight(PlaceOfPages());
     if (change == 0) return;
     GrowAboveButtons(change);
     PlacePictureSettings();

@@ -54,6 +54,8 @@ class PaletteTabs {
     std::array<PalettePanel*, 3> Pages() const {
         return {m_general.get(), m_frame.get(), m_docked.get()};
     }
+    // Null while the palette is folded.
+    PalettePanel* ChosenPage() const;
     void OpenDensitometer();
     RECT PlaceOfPages() const;
     void FitWidth();
