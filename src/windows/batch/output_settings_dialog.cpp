@@ -25,7 +25,6 @@
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/places/control_places.h"
-#include "windows/kit/places/window_places.h"
 
 namespace qm {
 using namespace dialogs::output_settings;
@@ -154,7 +153,6 @@ void OutputSettingsDialog::PlaceRows() {
     }
     m_places.Apply(m_window);
     FitWindowToChildren(m_window, m_places.GetRect(kNamingGroup).left, Fit::kHeight);
-    if (IsWindowVisible(m_window)) ShowAllOfWindow(m_window);
 }
 
 const OutputTypeEntry& OutputSettingsDialog::Type() const {

@@ -172,7 +172,6 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         GetClientRect(m_window, &client);
         ShowItemUnlessOffscreen(m_window, kTabs, shows);
         ResizeWindow(m_window, client.right, shows ? m_openHeight : m_closedHeight);
-        if (shows) ShowAllOfWindow(m_window);
         ShowPage();
     }
 

@@ -38,12 +38,14 @@ class Placer {
         const RECT room = GetRoomForPage(m_window, {m_client.right, m_client.bottom});
         const SIZE size =
             view.SizeInRoom({std::max(GetRectWidth(room), 1), std::max(GetRectHeight(room), 1)});
-        const RECT page{room.left, room.top, room.left + std::max(size.cx, 1),
+        // In a window that fills the screen the panel lies at the left.
+        const int right = std::max(room.right, room.left + 1);
+        const RECT page{right - std::max(size.cx, 1), room.top, right,
                         room.top + std::max(size.cy, 1)};
         PlacePage(page, view.IsZoomed());
         PlaceStrip(page);
         PlaceFoot(page.left);
-        LimitWindow(PlaceTools(room.top - Pixels(kRulerBreadth)));
+        LimitWindow(PlaceTools(page.left - room.left, room.top - Pixels(kRulerBreadth)));
     }
 
  private:
@@ -85,8 +87,9 @@ class Placer {
     }
 
     // Answers where they end.
-    int PlaceTools(int top) const {
-        const int left = Pixels(kMargin / 2), right = Pixels(kMargin / 2 + kToolSize);
+    int PlaceTools(int left, int top) const {
+        left += Pixels(kMargin / 2);
+        const int right = left + Pixels(kToolSize);
         for (const int tool : kTools) {
             if (tool == kNewGroup) {
                 top += Pixels(kToolGap);

@@ -1,5 +1,6 @@
 // How the light table is arranged: as it was left, and as its presets say.
 #include <algorithm>
+#include <cmath>
 
 #include "dialogs/light_table.h"
 #include "engine/base/alerts.h"
@@ -34,12 +35,14 @@ std::string FindFolderToShow(const std::string& last) {
 }  // namespace
 
 LightTableLayout LightTableWindow::GetLayout() const {
-    const int unit = GetWindowScale(m_window);
-    RECT window;
-    GetClientRect(m_window, &window);
+    constexpr int kMany = 1000;
+    const int pixels = UnitsToPixels(m_window, kMany);
+    const auto units = [&](int length) {
+        return static_cast<int>(std::lround(double{kMany} * length / pixels));
+    };
     LightTableLayout layout;
-    layout.windowWidth = window.right / unit;
-    layout.windowHeight = window.bottom / unit;
+    layout.windowWidth = units(m_normalSize.right);
+    layout.windowHeight = units(m_normalSize.bottom);
     layout.overviewFolder = m_overview->GetFolder();
     layout.overviewSizeClass = m_overview->Look().sizeClass;
     layout.overviewSortOrder = static_cast<int32_t>(m_overview->GetOrder());
@@ -55,9 +58,9 @@ LightTableLayout LightTableWindow::GetLayout() const {
     layout.previewBackground = m_previewBackground;
     layout.previewBackgroundColor = m_ownBackground;
     layout.fullScreenSize = m_fullScreenSize;
-    layout.overviewScrollV = m_overview->GetScrollPos(kVertical) / unit;
-    layout.gridScrollV = m_grid->GetScrollPos(kVertical) / unit;
-    layout.gridScrollH = m_grid->GetScrollPos(kHorizontal) / unit;
+    layout.overviewScrollV = units(m_overview->GetScrollPos(kVertical));
+    layout.gridScrollV = units(m_grid->GetScrollPos(kVertical));
+    layout.gridScrollH = units(m_grid->GetScrollPos(kHorizontal));
     layout.maximized = IsZoomed(m_window);
     return layout;
 }

@@ -260,7 +260,6 @@ void LightTableWindow::CreateTrees() {
 }
 
 void LightTableWindow::PlaceWindow() {
-    SetSizeLimits(m_window, GetLightTableMinimumSize(m_window), {});
     RECT place = GetRoomForWindows(GetMainWindow());
     const std::optional<LightTableLayout> last = ReadLightTableLayout();
     if (last && last->windowWidth > 0) {
@@ -270,12 +269,15 @@ void LightTableWindow::PlaceWindow() {
             std::min(place.bottom, place.top + UnitsToPixels(m_window, last->windowHeight));
     }
     MoveWindowToRect(m_window, place);
+    GetClientRect(m_window, &m_normalSize);
     if (IsDialogPlaceKnown(DialogPlace::kLightTable)) {
         RestoreDialogPosition(m_window, DialogPlace::kLightTable);
     } else {
         GiveDialogPlace(m_window, DialogPlace::kLightTable, {place.left, place.top});
     }
     RestoreLastLayout(last);
+    // The first layout of the dialog has set limits of its own.
+    SetSizeLimits(m_window, GetLightTableMinimumSize(m_window), {});
     if (last && last->maximized) ShowWindow(m_window, SW_SHOWMAXIMIZED);
 }
 
@@ -478,10 +480,12 @@ bool LightTableWindow::OnTimer(uintptr_t id) {
 }
 
 bool LightTableWindow::OnWindowPosChanged(const WINDOWPOS& place) {
-    if (!IsZoomed(m_window) && !IsIconic(m_window)) {
-        RememberDialogPlace(DialogPlace::kLightTable, place);
-    }
+    RememberDialogPlace(DialogPlace::kLightTable, place);
     return true;
+}
+
+void LightTableWindow::OnSizingEnded() {
+    if (!IsZoomed(m_window)) GetClientRect(m_window, &m_normalSize);
 }
 
 void LightTableWindow::OnSized(int) {

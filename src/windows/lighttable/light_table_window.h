@@ -78,6 +78,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     bool OnTimer(uintptr_t id) override;
     bool OnWindowPosChanged(const WINDOWPOS& place) override;
     void OnSized(int kind) override;
+    void OnSizingEnded() override;
     void OnDesktopChanged(DesktopChange change) override;
     bool OnMeasureItem(MEASUREITEMSTRUCT& item) override;
     bool OnDrawItem(const DRAWITEMSTRUCT& item) override;
@@ -245,6 +246,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     int32_t m_previewBackground = 1;  // as stored
     COLORREF m_ownBackground = 0;
     int32_t m_fullScreenSize = 2;
+    RECT m_normalSize;  // of the window while it isn't maximised
     PictureChoice m_pictureChoice = PictureChoice::kAll;  // of the last export
 
     // --- Thumbnails ---

@@ -458,9 +458,7 @@ void MainDialog::OrientationChanged() {
 
 bool MainDialog::OnWindowPosChanged(const WINDOWPOS& place) {
     FollowMonitor();
-    if (!IsIconic(m_window) && !IsZoomed(m_window)) {
-        RememberDialogPlace(DialogPlace::kMainWindow, place);
-    }
+    RememberDialogPlace(DialogPlace::kMainWindow, place);
     return true;
 }
 

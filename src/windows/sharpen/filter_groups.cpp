@@ -7,6 +7,7 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/settings/session_stores.h"
 #include "windows/kit/places/control_places.h"
+#include "windows/kit/places/free_places.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
@@ -43,8 +44,9 @@ void FilterGroups::Attach(HWND dialog) {
 
 void FilterGroups::Show(const Seen& seen) {
     if (std::exchange(m_seen, seen) == seen) return;
-    RECT picture{};
-    GetItemRect(m_window, kAfter, &picture);
+    // Pictures that had to give way to more values get their height back.
+    const int32_t shown = PictureHeight();
+    if (shown != m_shownHeight) m_wantedHeight = shown;
     const bool isGrain = IsGrainMode(seen.mode);
     const bool usesUsm = !isGrain && seen.mode != SharpenMode::Descreen;
     ShowItems(kScreenItems, IsDescreenMode(seen.mode));
@@ -54,7 +56,10 @@ void FilterGroups::Show(const Seen& seen) {
     ShowItems(kFoldedUsmItems, usesUsm && seen.usmValues);
     ShowItemUnlessOffscreen(m_window, kMovies, seen.movie);
     ShowItemUnlessOffscreen(m_window, kScreenGuide, seen.screenGuide);
-    FitHeight(GetRectHeight(picture));
+    FitHeight(m_wantedHeight);
+    m_shownHeight = PictureHeight();
+    // Controls that need more room make the window higher by themselves.
+    if (IsWindowVisible(m_window)) ShowAllOfWindow(m_window);
 }
 
 void FilterGroups::ShowItems(std::span<const int> items, bool show) const {
@@ -88,16 +93,21 @@ void FilterGroups::RestoreSize() const {
     FitHeight(std::min(static_cast<int32_t>(GetRectWidth(picture) * shape), tallest));
 }
 
+int32_t FilterGroups::PictureHeight() const {
+    RECT picture{};
+    GetItemRect(m_window, kAfter, &picture);
+    return GetRectHeight(picture);
+}
+
 void FilterGroups::FitHeight(int32_t pictureHeight) const {
+    const int32_t room = GetRectHeight(GetRoomForWindows(m_window));
     // The least height of the window follows when its controls have their new places.
     for (int i = 0; i < 3; ++i) {
-        RECT picture{};
         RECT client{};
-        GetItemRect(m_window, kAfter, &picture);
         GetClientRect(m_window, &client);
-        const int32_t missing = pictureHeight - GetRectHeight(picture);
-        if (missing == 0) return;
-        ResizeWindow(m_window, client.right, client.bottom + missing);
+        const int32_t height = std::min(client.bottom + pictureHeight - PictureHeight(), room);
+        if (height == client.bottom) return;
+        ResizeWindow(m_window, client.right, height);
     }
 }
 

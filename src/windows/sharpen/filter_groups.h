@@ -29,11 +29,13 @@ class FilterGroups {
  private:
     void ShowItems(std::span<const int> items, bool show) const;
     void RestoreSize() const;
-    // Makes the dialog as high as it must be for pictures of this height.
+    int32_t PictureHeight() const;
+    // Makes the dialog as high as pictures of this height need it, where the screen has the room.
     void FitHeight(int32_t pictureHeight) const;
 
     HWND m_window;
     Seen m_seen;
+    int32_t m_wantedHeight = 0, m_shownHeight = -1;  // of the pictures
 };
 
 }  // namespace qm

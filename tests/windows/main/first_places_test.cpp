@@ -2,15 +2,19 @@
 // CMakeLists.txt.
 #include <array>
 
+#include "dialogs/palette.h"
 #include "engine/base/geometry/rects.h"
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "platform/services.h"
 #include "platform/test_waiting.h"
 #include "windows/kit/main_window/preview_item.h"
+#include "windows/kit/places/dialog_places.h"
 #include "windows/kit/places/free_places.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
+#include "windows/lighttable/light_table.h"
+#include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
 #include "windows/raw/picture_settings.h"
@@ -105,6 +109,59 @@ TEST_F(FirstPlaces, ToolsDontHideBehindThePaletteOfAnotherScale) {
         WritableDialogPositions()[0] = {palette.right - 60, palette.top + 60};
     });
     RunSession([](HWND) { ExpectUsualPlaces(); });
+}
+
+TEST_F(FirstPlaces, CountAsChosenOnNoScreen) {
+    RunSession([](HWND) {
+        for (int slot = 0; slot < kDialogSlots; ++slot)
+            EXPECT_FALSE(IsDialogPlaceKnown(static_cast<DialogPlace>(slot))) << slot;
+    });
+}
+
+TEST_F(FirstPlaces, WhatUnfoldsAtTheLowerEdgeKeepsItsButtonsOnTheScreen) {
+    RunSession([](HWND) {
+        const HWND palette = GetControlPalette();
+        const HWND fold = GetDlgItem(palette, dialogs::palette::kCollapse);
+        test::Click(fold);
+        const int height = GetRectHeight(PlaceOf(palette));
+        SetWindowPos(palette, nullptr, 20, WorkArea().bottom - height, 0, 0,
+                     SWP_NOSIZE | SWP_NOZORDER);
+        test::Click(fold);
+        EXPECT_GT(GetRectHeight(PlaceOf(palette)), height);
+        EXPECT_TRUE(IsInside(PlaceOf(palette), WorkArea()));
+    });
+}
+
+TEST_F(FirstPlaces, TheLightTableOpensAsItWasLeft) {
+    RunSession([](HWND) {
+        const auto open = [] {
+            ShowLightTable();
+            test::Pump();
+            return GetLightTableWindow()->Window();
+        };
+        const auto size = [](HWND window) {
+            return SIZE{GetRectWidth(PlaceOf(window)), GetRectHeight(PlaceOf(window))};
+        };
+        HWND window = open();
+        ResizeWindow(window, 1, 1);
+        const SIZE least = size(window);
+        EXPECT_GT(least.cx, 700);
+        const SIZE left{least.cx * 6 / 5, least.cy * 6 / 5};
+        ResizeWindow(window, left.cx, left.cy);
+        SendMessage(window, WM_EXITSIZEMOVE);
+        for (const bool isMaximized : {false, true, false}) {
+            SCOPED_TRACE(isMaximized);
+            ShowWindow(window, isMaximized ? SW_SHOWMAXIMIZED : SW_RESTORE);
+            test::Pump();
+            DestroyLightTable();
+            window = open();
+            EXPECT_EQ(IsZoomed(window), isMaximized);
+            if (!isMaximized) {
+                EXPECT_NEAR(size(window).cx, left.cx, 1);
+                EXPECT_NEAR(size(window).cy, left.cy, 1);
+            }
+        }
+    });
 }
 
 TEST_F(FirstPlaces, ChosenPlacesStay) {

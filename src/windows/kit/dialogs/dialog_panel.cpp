@@ -58,7 +58,7 @@ void DialogPanelBase::Show() {
     CloseSplash();
     PlaceWindow();
     m_shown = true;
-    ShowWindow(m_window, SW_SHOWNORMAL);
+    ShowWindow(m_window, SW_SHOW);
     UpdateWindow(m_window);
 }
 

@@ -109,7 +109,6 @@ void FitWindowToChildren(HWND window, int margin, Fit fit) {
 void FitDialogHeight(HWND dialog) {
     constexpr int kMargin = 10;  // template units
     FitWindowToChildren(dialog, UnitsToPixels(dialog, kMargin), Fit::kHeight);
-    if (IsWindowVisible(dialog)) ShowAllOfWindow(dialog);
 }
 
 LayoutTable::LayoutTable(std::initializer_list<int> ids)

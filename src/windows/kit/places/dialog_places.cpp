@@ -41,7 +41,7 @@ std::optional<POINT>& GivenPlace(DialogPlace dialog) {
 }
 
 // Beside its control panel, which grows with the scale of the screen.
-POINT PageWindowPlace() { return {UnitsToPixels(nullptr, 710), UnitsToPixels(nullptr, 30)}; }
+POINT PageWindowPlace() { return {UnitsToPixels(nullptr, 710), GetTitleBarHeight(nullptr)}; }
 
 POINT DefaultPlaceOf(DialogPlace dialog) {
     if (dialog == DialogPlace::kPageWindow) return PageWindowPlace();
@@ -77,7 +77,10 @@ void LoadDialogPositions() {
     // Older versions stored this one before it had a place of its own.
     POINT& page = StoredPlace(DialogPlace::kPageWindow);
     if (page == POINT{kFirstPlace, kFirstPlace}) page = PageWindowPlace();
-    for (POINT& place : WritableDialogPositions()) MoveOntoScreen(place);
+    for (int slot = 0; slot < kDialogSlots; ++slot) {
+        const auto dialog = static_cast<DialogPlace>(slot);
+        if (IsDialogPlaceKnown(dialog)) MoveOntoScreen(StoredPlace(dialog));
+    }
 }
 
 bool IsDialogPlaceKnown(DialogPlace dialog) {
@@ -116,7 +119,7 @@ void StoreDialogPosition(DialogPlace dialog, POINT corner) {
 }
 
 void RememberDialogPlace(DialogPlace dialog, const WINDOWPOS& moved) {
-    if (!AreWindowPlacesKnown()) return;
+    if (!AreWindowPlacesKnown() || IsZoomed(moved.hwnd) || IsIconic(moved.hwnd)) return;
     const POINT corner{moved.x, moved.y};
     const std::optional<POINT>& given = GivenPlace(dialog);
     // Also when the program has moved it aside for a while.

@@ -25,8 +25,14 @@ bool MoveWindowToRect(HWND window, const RECT& rect) {
 }
 
 bool ResizeWindow(HWND window, int width, int height) {
-    return SetWindowPos(window, nullptr, 0, 0, width, height,
-                        SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    RECT before;
+    const bool isOpen = GetTopWindow(window) == window && IsWindowVisible(window);
+    const bool grows =
+        GetClientRect(window, &before) && (width > before.right || height > before.bottom);
+    const bool isResized = SetWindowPos(window, nullptr, 0, 0, width, height,
+                                        SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    if (isOpen && grows) ShowAllOfWindow(window);
+    return isResized;
 }
 
 bool GetDesktopRect(RECT* rect) { return GetWindowRect(GetDesktopWindow(), rect); }

@@ -33,6 +33,7 @@ bool MoveItemToRect(HWND window, int item, const RECT& rect, bool fromScreen = f
 bool ResizeItem(HWND window, int item, int width, int height);  // keeps the top-left corner
 // The same for a window, such as a page; top-level windows are placed on the screen.
 bool MoveWindowToRect(HWND window, const RECT& rect);
+// One that grows while it is open stays on the screen, with the buttons at its lower edge.
 bool ResizeWindow(HWND window, int width, int height);
 bool FitItemWidthToText(HWND window, int item);
 // Null stands for the screen.
