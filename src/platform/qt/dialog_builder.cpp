@@ -414,6 +414,11 @@ class Builder {
         } else if (m_needsBuddy && widget->focusPolicy() != Qt::NoFocus) {
             std::exchange(m_needsBuddy, nullptr)->setBuddy(widget);
         }
+        // Some styles add room inside of fields, whose widths are made for their numbers.
+        if (auto* edit = qobject_cast<QLineEdit*>(widget)) {
+            edit->ensurePolished();
+            edit->setTextMargins({});
+        }
         // An icon shows its frame under the mouse; a text would look like any other without one.
         if (auto* flat = qobject_cast<QToolButton*>(widget)) flat->setAutoRaise(IsIcon(item));
         // Tabs alone show no edge of a page.

@@ -51,8 +51,8 @@ TEST_F(SettingsReport, WritesValuesBehindAlignedLabels) {
               "                        50 % (X/Y):  128/150 128/128 128/128 128/128"
               "  (  50/ 58  50/ 50  50/ 50  50/ 50  )");
     // The table stands column by column.
-    EXPECT_EQ(LineWith(report, "Selectiv colour corr."),
-              "             Selectiv colour corr.:        0    7    0    0    0    0");
+    EXPECT_EQ(LineWith(report, "Selective colour corr."),
+              "            Selective colour corr.:        0    7    0    0    0    0");
     EXPECT_NE(report.find("\r\n" + std::string(39, ' ') + "    5    0    0    0    0    0\r\n"),
               report.npos);
     EXPECT_NE(report.find("    Frame (2)\r\n    ---------\r\n"), report.npos);
