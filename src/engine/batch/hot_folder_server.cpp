@@ -26,6 +26,7 @@
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
+#include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -144,6 +145,19 @@ const UseSource kSetsOfHotFolders([](unsigned places, const UseVisit& visit) {
     for (const HotFolderSettings& folder : *folders)
         visit({.settingsSet = folder.settingId, .optionSet = folder.optionId});
     return std::string();
+});
+
+// Such as albums that get other names.
+const RenameFollower kRenamedFolders([](const RenamedPaths& renamed) {
+    const std::vector<HotFolderSettings> before =
+        LoadHotFolders().value_or(std::vector<HotFolderSettings>());
+    std::vector<HotFolderSettings> folders = before;
+    for (HotFolderSettings& folder : folders) {
+        for (std::string* const path : {&folder.inputFolder, &folder.outputFolder,
+                                        &folder.archiveFolder, &folder.errorFolder})
+            *path = renamed.Follow(*path);
+    }
+    if (folders != before) SaveHotFolders(folders);
 });
 
 }  // namespace

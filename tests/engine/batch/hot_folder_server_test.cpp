@@ -296,6 +296,14 @@ TEST_F(HotFolderServerTest, LeavesAListThatCannotBeReadWhereItIs) {
     EXPECT_EQ(LoadHotFolders(), std::vector{m_folder});
 }
 
+TEST_F(HotFolderServerTest, FindsItsFoldersUnderNewNames) {
+    ASSERT_TRUE(SaveHotFolders({m_folder}));
+    std::filesystem::rename(File("out"), File("album"));
+    FollowRenamedFiles({{File("out"), File("album")}});
+    m_folder.outputFolder = File("album");
+    EXPECT_EQ(LoadHotFolders(), std::vector{m_folder});
+}
+
 // Nobody can take a picture again.
 TEST_F(HotFolderServerTest, NeverDeletesAnOriginalWithoutResult) {
     m_folder.archiveFolder.clear();
