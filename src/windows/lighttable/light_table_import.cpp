@@ -55,7 +55,8 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
     // The person works on with them, unless others were selected meanwhile.
     if (ActiveView().FirstSelected() < 0) {
         const std::set<std::string> added(arrived.begin(), arrived.end());
-        m_grid->SelectHere([&](const PictureItem& picture) { return added.contains(picture.path); });
+        m_grid->SelectHere(
+            [&](const PictureItem& picture) { return added.contains(picture.path); });
     }
     ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
     if (!result.notTaken.empty()) {

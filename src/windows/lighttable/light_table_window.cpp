@@ -584,13 +584,12 @@ void LightTableWindow::FollowSelection() {
     if (!m_places.hasOverview) m_overview->DeselectAll();
     if (!m_places.hasAlbum || m_overview->FirstSelected() >= 0) m_grid->DeselectAll();
     PictureView& view = ActiveView();
-    int shown = view.FindPath(m_preview->Path());
+    const bool isLarge = m_viewMode != LightTableViewMode::kNormal;
+    int shown = isLarge ? view.FindPath(m_preview->Path()) : -1;
     if (shown < 0 || !view[shown].IsSelected()) shown = view.FirstSelected();
     if (IsReplaced(view)) view.SelectOnly(shown);
-    if (IsWindowVisible(m_window)) {
-        const bool isLarge = m_viewMode != LightTableViewMode::kNormal && shown >= 0;
-        m_preview->ShowPicture(isLarge ? &view[shown] : nullptr);
-    }
+    if (IsWindowVisible(m_window))
+        m_preview->ShowPicture(isLarge && shown >= 0 ? &view[shown] : nullptr);
     RefreshTools();
 }
 

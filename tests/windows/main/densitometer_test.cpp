@@ -119,7 +119,9 @@ TEST_F(DensitometerTest, ShowsTheFrameOfAPictureThatHasJustBeenRead) {
     WritableGeneralSettings().internalShowRotate = 1;
     RECT view;
     GetClientRect(Item(kView), &view);
-    const auto shown = [&] { return test::PixelOf(Item(kView), {view.right / 2, view.bottom / 2}); };
+    const auto shown = [&] {
+        return test::PixelOf(Item(kView), {view.right / 2, view.bottom / 2});
+    };
     FreePreviewBuffers();
     TheSessionView().ImageChanged();
     const COLORREF empty = shown();
