@@ -66,8 +66,10 @@ class Printer {
     // The next documents become this file, with the paper of the printer; needs no printer. An
     // empty path prints again.
     void PrintToPdf(std::string_view path);
-    // Both answer false, and nothing has changed, when they are cancelled.
+    // These answer false, and nothing has changed, when they are cancelled. In the first one a
+    // person may also choose a file, with paper of its own, for the next document.
     bool RunPrintDialog(HWND owner, PrintRange* range = nullptr);
+    bool RunProperties(HWND owner);
     bool RunPageSetup(HWND owner);
 
     void SetCopies(int copies);
@@ -90,13 +92,14 @@ class Printer {
     bool StartPage();
     // False when the document couldn't be written or the printer doesn't take it.
     bool EndDoc();
-    void AbortDoc();
+    void AbortDoc();  // also before it has begun
     // Why the last document failed, as the printing system says it; may be empty.
     std::string ErrorText() const;
 
  private:
     friend class PageCanvas;
     struct State;
+    bool RunDialog(HWND owner, PrintRange* range, bool prints);
     std::unique_ptr<State> m_state;
 };
 

@@ -66,7 +66,9 @@ struct PrintAnswer {
     int last = 0;
     bool onlySelection = false;
     PagePoint paper = {};   // mm; unchanged when empty
-    bool inDialog = false;  // the page setup really opens, and is left with "OK"
+    bool inDialog = false;  // it really opens, and is left with "OK"
+    // What is chosen there: boxes by Qt's names, and the entries that people see.
+    std::vector<std::pair<std::string, std::string>> choices = {};
 };
 void AnswerPrint(PrintAnswer answer);
 // Stands for the trash of the desktop until the end of the test. Without one there is no trash.

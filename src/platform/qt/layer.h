@@ -335,5 +335,7 @@ bool TakeAnswer(std::vector<Answer>& prepared, Answer* answer) {
 void RunModalTest();  // called when a message loop begins to wait
 // Whether a test wants the file dialog itself. Then its keys come, one after the other.
 bool TypesIntoFileDialog();
+// Chooses in the print dialog or page setup that opens next, as a person does.
+void AnswerInDialog(const test::PrintAnswer& answer);
 
 }  // namespace qm

@@ -5,9 +5,12 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cmath>
 #include <filesystem>
+#include <optional>
 
 #include "platform/base/files.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
@@ -50,17 +53,96 @@ std::vector<int> TakeChosenPages(QPrinter& printer, int count) {
     return pages;
 }
 
+QMarginsF LeastMarginsOf(QPageLayout layout) {
+    layout.setUnits(QPageLayout::Millimeter);
+    return layout.minimumMargins();
+}
+
+// One by one: a printer that leaves more white than the margins do would take neither paper nor
+// orientation with them.
+void SetLayout(QPrinter& printer, const QPageLayout& layout) {
+    printer.setPageSize(layout.pageSize());
+    printer.setPageOrientation(layout.orientation());
+    const QMarginsF least = LeastMarginsOf(printer.pageLayout());
+    printer.setPageMargins(layout.margins(QPageLayout::Millimeter) | least,
+                           QPageLayout::Millimeter);
+}
+
+// The places of a page setup, which have no public names.
+struct PageSetupItems {
+    explicit PageSetupItems(const QObject& page)
+        : sizes(page.findChild<QComboBox*>("pageSizeCombo")),
+          width(page.findChild<QDoubleSpinBox*>("pageWidth")),
+          height(page.findChild<QDoubleSpinBox*>("pageHeight")),
+          landscape(page.findChild<QRadioButton*>("landscape")),
+          portrait(page.findChild<QRadioButton*>("portrait")) {
+        for (const char* const name : {"leftMargin", "topMargin", "rightMargin", "bottomMargin"})
+            margins << page.findChild<QDoubleSpinBox*>(name);
+    }
+    bool AreThere() const {
+        return sizes && width && height && landscape && portrait && !margins.contains(nullptr);
+    }
+    QPageSize Size() const { return sizes->currentData().value<QPageSize>(); }
+    // Of the unit in which lengths are shown. Not for a size that somebody types.
+    double UnitsPerMm() const {
+        const QSizeF size = Size().size(QPageSize::Millimeter);
+        return (width->value() + height->value()) / (size.width() + size.height());
+    }
+
+    QComboBox* sizes;
+    QDoubleSpinBox* width;
+    QDoubleSpinBox* height;
+    QRadioButton* landscape;
+    QRadioButton* portrait;
+    QList<QDoubleSpinBox*> margins;
+};
+
+// What the page setup shows. Nothing for a size that somebody has typed.
+std::optional<QPageLayout> ReadLayout(const QObject& page) {
+    const PageSetupItems items(page);
+    if (!items.AreThere() || !items.Size().isValid()) return {};
+    const auto margin = [&](int side) { return items.margins[side]->value() / items.UnitsPerMm(); };
+    return QPageLayout(
+        items.Size(),
+        items.landscape->isChecked() ? QPageLayout::Landscape : QPageLayout::Portrait,
+        {margin(0), margin(1), margin(2), margin(3)}, QPageLayout::Millimeter);
+}
+
 // Qt's dialogs forget the paper that was chosen: both show the usual one of the printer, and the
 // print dialog even takes that. While this lives they show the right one.
 class ChosenPaper : public QObject {
  public:
     explicit ChosenPaper(QPrinter& printer)
-        : m_printer(printer), m_name(printer.printerName()), m_layout(printer.pageLayout()) {
+        : m_printer(printer),
+          m_name(printer.printerName()),
+          m_layout(printer.pageLayout()),
+          m_options(LastingOptionsOf(printer)) {
         qApp->installEventFilter(this);
     }
-    // After the print dialog, in which a person needn't have looked at the paper.
+    // Whether the person has chosen other paper, or the same again.
+    bool IsChosenAnew() const { return m_isChosenAnew; }
+    const QPageLayout& Before() const { return m_layout; }
+    // After the print dialog, which also forgets kind of paper and quality.
     void Restore() const {
-        if (!m_shownIn && HasPaper()) m_printer.setPageLayout(m_layout);
+        if (HasPaper()) SetLayout(m_printer, m_layout);
+        if (m_printer.printerName() == m_name)
+            m_printer.printEngine()->setProperty(kCupsOptions,
+                                                 m_options + OptionsOf(m_printer, m_options));
+    }
+    // Margins that were the least of their paper are those of the new one: photographs would get a
+    // white border on paper that is printed to its edge.
+    void FitMargins() const {
+        constexpr double kSlack = 0.02;  // mm; the dialogs round
+        const auto areSame = [](const QMarginsF& a, const QMarginsF& b) {
+            const QMarginsF difference = a - b;
+            return std::max({std::abs(difference.left()), std::abs(difference.top()),
+                             std::abs(difference.right()), std::abs(difference.bottom())}) < kSlack;
+        };
+        const QMarginsF before = m_layout.margins(QPageLayout::Millimeter);
+        const QMarginsF least = LeastMarginsOf(m_printer.pageLayout());
+        if (areSame(before, LeastMarginsOf(m_layout)) &&
+            areSame(before | least, m_printer.pageLayout().margins(QPageLayout::Millimeter)))
+            m_printer.setPageMargins(least, QPageLayout::Millimeter);
     }
 
  private:
@@ -73,57 +155,76 @@ class ChosenPaper : public QObject {
     }
     bool eventFilter(QObject* object, QEvent* event) override {
         if (event->type() == QEvent::Show && object->inherits("QPageSetupWidget") &&
-            std::exchange(m_shownIn, object) != object)
+            std::exchange(m_shownIn, object) != object) {
             ShowIn(*object);
+            if (const auto* const dialog = qobject_cast<QDialog*>(
+                    static_cast<const QWidget*>(object)->window()))
+                connect(dialog, &QDialog::accepted, this, [this] { m_isChosenAnew = true; });
+        }
         return false;
     }
-    // The controls have no public names.
     void ShowIn(const QObject& page) const {
-        auto* const sizes = page.findChild<QComboBox*>("pageSizeCombo");
-        auto* const width = page.findChild<QDoubleSpinBox*>("pageWidth");
-        auto* const height = page.findChild<QDoubleSpinBox*>("pageHeight");
-        if (!sizes || !width || !height) return;
-        // The unit is the one in which the usual paper is shown, upright or not.
-        const QSizeF usual = sizes->currentData().value<QPageSize>().size(QPageSize::Millimeter);
-        if (usual.isEmpty()) return;
-        const double unitsPerMm =
-            (width->value() + height->value()) / (usual.width() + usual.height());
+        const PageSetupItems items(page);
+        // It shows the usual paper, upright or not.
+        if (!items.AreThere() || !items.Size().isValid()) return;
+        const double unitsPerMm = items.UnitsPerMm();
         int best = -1, typed = -1;  // the entry for a size that somebody types has no paper
-        for (int i = 0; i < sizes->count(); ++i) {
-            if (!sizes->itemData(i).isValid()) typed = i;
+        for (int i = 0; i < items.sizes->count(); ++i) {
+            if (!items.sizes->itemData(i).isValid()) typed = i;
             // Paper that is printed to its edge is as large as the usual one.
-            const auto size = sizes->itemData(i).value<QPageSize>();
+            const auto size = items.sizes->itemData(i).value<QPageSize>();
             const bool isSame = size == m_layout.pageSize();
             if (isSame || (best < 0 && size.isEquivalentTo(m_layout.pageSize()))) best = i;
             if (isSame) break;
         }
         const bool isLandscape = m_layout.orientation() == QPageLayout::Landscape;
-        auto* const orientation =
-            page.findChild<QRadioButton*>(isLandscape ? "landscape" : "portrait");
-        if (orientation) orientation->click();
+        (isLandscape ? items.landscape : items.portrait)->click();
         if (best >= 0) {
-            sizes->setCurrentIndex(best);
+            items.sizes->setCurrentIndex(best);
         } else if (typed >= 0) {
-            sizes->setCurrentIndex(typed);
+            items.sizes->setCurrentIndex(typed);
             const QSizeF paper = m_layout.fullRect(QPageLayout::Millimeter).size();
-            width->setValue(paper.width() * unitsPerMm);
-            height->setValue(paper.height() * unitsPerMm);
+            items.width->setValue(paper.width() * unitsPerMm);
+            items.height->setValue(paper.height() * unitsPerMm);
         }
         const QMarginsF margins = m_layout.margins(QPageLayout::Millimeter);
-        for (const auto& [name, margin] :
-             {std::pair("leftMargin", margins.left()), std::pair("topMargin", margins.top()),
-              std::pair("rightMargin", margins.right()),
-              std::pair("bottomMargin", margins.bottom())}) {
-            if (auto* const side = page.findChild<QDoubleSpinBox*>(name))
-                side->setValue(margin * unitsPerMm);
-        }
+        items.margins[0]->setValue(margins.left() * unitsPerMm);
+        items.margins[1]->setValue(margins.top() * unitsPerMm);
+        items.margins[2]->setValue(margins.right() * unitsPerMm);
+        items.margins[3]->setValue(margins.bottom() * unitsPerMm);
     }
 
     QPrinter& m_printer;
     const QString m_name;
     const QPageLayout m_layout;
+    const QStringList m_options;
     QObject* m_shownIn = nullptr;
+    bool m_isChosenAnew = false;
 };
+
+// Qt offers ranges of pages also for documents that have none.
+void HidePageRange(const QDialog& dialog, bool hasSelection) {
+    auto* const group = dialog.findChild<QWidget*>("gbPrintRange");
+    if (!group) return;
+    group->setVisible(hasSelection);
+    for (QWidget* const part : group->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+        if (part->objectName() != "printAll" && part->objectName() != "printSelection")
+            part->hide();
+    }
+}
+
+// The window that prints, for a person who only sets the printer.
+void MakePropertiesDialog(QPrintDialog& dialog) {
+    dialog.setOption(QAbstractPrintDialog::PrintToFile, false);
+    dialog.setWindowTitle(dialog.printer()->printerName());
+    if (const auto* const printers = dialog.findChild<QComboBox*>("printers"))
+        QObject::connect(printers, &QComboBox::currentTextChanged, &dialog,
+                         &QDialog::setWindowTitle);
+    for (const auto* const buttons : dialog.findChildren<QDialogButtonBox*>()) {
+        if (QPushButton* const ok = buttons->button(QDialogButtonBox::Ok))
+            ok->setText(ToQt(LoadItemText(0, IDOK, "OK")));
+    }
+}
 
 std::vector<int> PagesBetween(int first, int last) {
     std::vector<int> pages;
@@ -133,12 +234,6 @@ std::vector<int> PagesBetween(int first, int last) {
 
 PaperMargins ToMargins(const QMarginsF& margins) {
     return {margins.left(), margins.top(), margins.right(), margins.bottom()};
-}
-
-QMarginsF LeastMarginsOf(const QPrinter& printer) {
-    QPageLayout layout = printer.pageLayout();
-    layout.setUnits(QPageLayout::Millimeter);
-    return layout.minimumMargins();
 }
 
 bool HasPrinter(const QString& name) {
@@ -203,7 +298,7 @@ Printer::Printer(std::string_view name) {
     if (!wanted.isEmpty()) m_state->printer.setPrinterName(wanted);
     constexpr QMarginsF kUsualMargins(5, 5, 5, 5);  // nobody tells them without a printer
     m_state->printer.setPageMargins(
-        wanted.isEmpty() ? kUsualMargins : LeastMarginsOf(m_state->printer),
+        wanted.isEmpty() ? kUsualMargins : LeastMarginsOf(m_state->printer.pageLayout()),
         QPageLayout::Millimeter);
 }
 
@@ -235,46 +330,65 @@ void Printer::PrintToPdf(std::string_view path) {
 }
 
 bool Printer::RunPrintDialog(HWND owner, PrintRange* range) {
+    return RunDialog(owner, range, true);
+}
+
+bool Printer::RunProperties(HWND owner) { return RunDialog(owner, nullptr, false); }
+
+bool Printer::RunDialog(HWND owner, PrintRange* range, bool prints) {
     if (!m_state) return false;
     QPrinter& printer = m_state->printer;
+    const QString name = printer.printerName();
     if (range) range->chosen = PagesBetween(1, range->pages);
     if (Test().active) {
         test::PrintAnswer answer;
         if (!TakeAnswer(Test().prints, &answer)) return false;
-        m_state->nextPdf = ToQt(answer.pdf);
-        if (answer.paper.x > 0) SetPaperSize(answer.paper);
-        if (!range) return true;
-        if (answer.first > 0)
-            range->chosen =
-                PagesBetween(answer.first, std::clamp(answer.last, answer.first, range->pages));
-        range->onlySelection = answer.onlySelection && range->hasSelection;
-        return true;
+        if (answer.inDialog) {
+            AnswerInDialog(answer);
+        } else {
+            const QPageLayout own = printer.pageLayout();
+            if (answer.paper.x > 0) SetPaperSize(answer.paper);
+            m_state->nextPdf = {ToQt(answer.pdf), printer.pageLayout()};
+            if (!answer.pdf.empty() && !name.isEmpty()) SetLayout(printer, own);
+            if (!range) return true;
+            if (answer.first > 0)
+                range->chosen =
+                    PagesBetween(answer.first, std::clamp(answer.last, answer.first, range->pages));
+            range->onlySelection = answer.onlySelection && range->hasSelection;
+            return true;
+        }
     }
     // A printer stays as long as its window.
     printer.printEngine()->setProperty(kCupsOptions, LastingOptionsOf(printer));
     printer.setPageRanges({});
     printer.setPrintRange(QPrinter::AllPages);
     QPrintDialog dialog(&printer, WidgetOf(GetTopWindow(owner)));
-    const bool hasPages = range && range->pages > 1;
+    const bool hasPages = range && range->pages > 1, hasSelection = range && range->hasSelection;
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, hasPages);
-    dialog.setOption(QAbstractPrintDialog::PrintSelection, range && range->hasSelection);
+    dialog.setOption(QAbstractPrintDialog::PrintSelection, hasSelection);
     if (hasPages) {
         dialog.setMinMax(1, range->pages);
         dialog.setFromTo(1, range->pages);  // without it the dialog takes no list of pages
+    } else {
+        QTimer::singleShot(0, &dialog, [&] { HidePageRange(dialog, hasSelection); });
     }
-    if (range && range->hasSelection && range->onlySelection)
+    if (hasSelection && range->onlySelection)
         dialog.setPrintRange(QAbstractPrintDialog::Selection);
+    if (!prints) MakePropertiesDialog(dialog);
     // "Print to File (PDF)" and the path of the file can be read then.
     dialog.setMinimumWidth(2 * dialog.sizeHint().width());
-    const QString name = printer.printerName();
     const ChosenPaper paper(printer);
     const bool isAccepted = RunQtDialog(dialog, owner);
-    m_state->nextPdf.clear();
+    m_state->nextPdf = {};
     const bool isFile = printer.outputFormat() == QPrinter::PdfFormat;
-    // A file that was chosen in place of a printer is for this document only.
-    if (isAccepted && isFile) m_state->nextPdf = printer.outputFileName();
-    if ((!isAccepted || isFile) && !name.isEmpty()) printer.setPrinterName(name);
-    paper.Restore();
+    // A file that was chosen in place of a printer is for this document only, and so is its paper.
+    if (isAccepted && isFile)
+        m_state->nextPdf = {printer.outputFileName(),
+                            paper.IsChosenAnew() ? printer.pageLayout() : paper.Before()};
+    const bool staysAsItWas = (!isAccepted || isFile) && !name.isEmpty();
+    if (staysAsItWas) printer.setPrinterName(name);
+    if (staysAsItWas || !paper.IsChosenAnew()) paper.Restore();
+    if (!staysAsItWas) paper.FitMargins();
     if (!isAccepted || !range) return isAccepted;
     range->onlySelection = dialog.printRange() == QAbstractPrintDialog::Selection;
     if (hasPages) range->chosen = TakeChosenPages(printer, range->pages);
@@ -288,22 +402,27 @@ bool Printer::RunPageSetup(HWND owner) {
         if (!TakeAnswer(Test().prints, &answer)) return false;
         if (answer.paper.x > 0) SetPaperSize(answer.paper);
         if (!answer.inDialog) return true;
-        QTimer::singleShot(0, [] { qobject_cast<QDialog*>(OpenQtDialog())->accept(); });
+        AnswerInDialog(answer);
     }
     const ChosenPaper paper(m_state->printer);
     QPageSetupDialog dialog(&m_state->printer, WidgetOf(GetTopWindow(owner)));
     if (!RunQtDialog(dialog, owner)) return false;
+    const std::optional<QPageLayout> chosen = ReadLayout(dialog);
     // Only `exec` hands over what was chosen. Nobody sees this one, and it ends at once.
     dialog.setAttribute(Qt::WA_DontShowOnScreen);
     QTimer::singleShot(0, &dialog, &QDialog::accept);
-    return dialog.exec() == QDialog::Accepted;
+    dialog.exec();
+    // The dialog doesn't know how much the printer leaves white.
+    if (chosen) SetLayout(m_state->printer, *chosen);
+    paper.FitMargins();
+    return true;
 }
 
 void Printer::SetCopies(int copies) {
     if (m_state) m_state->printer.setCopyCount(std::max(1, copies));
 }
 bool Printer::IsLandscape() const {
-    return m_state && m_state->printer.pageLayout().orientation() == QPageLayout::Landscape;
+    return m_state && m_state->Layout().orientation() == QPageLayout::Landscape;
 }
 void Printer::SetLandscape(bool landscape) {
     if (!m_state) return;
@@ -312,7 +431,7 @@ void Printer::SetLandscape(bool landscape) {
 
 PagePoint Printer::PaperSize() const {
     if (!m_state) return {};
-    const QSizeF size = m_state->printer.pageLayout().fullRect(QPageLayout::Millimeter).size();
+    const QSizeF size = m_state->Layout().fullRect(QPageLayout::Millimeter).size();
     return {size.width(), size.height()};
 }
 
@@ -325,17 +444,16 @@ void Printer::SetPaperSize(PagePoint size) {
 }
 
 std::string Printer::PaperName() const {
-    return m_state ? FromQt(m_state->printer.pageLayout().pageSize().name()) : std::string();
+    return m_state ? FromQt(m_state->Layout().pageSize().name()) : std::string();
 }
 
 PaperMargins Printer::LeastMargins() const {
-    return m_state ? ToMargins(LeastMarginsOf(m_state->printer)) : PaperMargins();
+    return m_state ? ToMargins(LeastMarginsOf(m_state->Layout())) : PaperMargins();
 }
 
 PaperMargins Printer::Margins() const {
     if (!m_state) return {};
-    const PaperMargins margins =
-        ToMargins(m_state->printer.pageLayout().margins(QPageLayout::Millimeter));
+    const PaperMargins margins = ToMargins(m_state->Layout().margins(QPageLayout::Millimeter));
     if (!IsLandscape()) return margins;
     // Qt tells what stays white on upright paper. Printers turn a page that lies to either side.
     const PaperMargins least = LeastMargins();
@@ -390,10 +508,10 @@ bool Printer::LoadSettings(std::span<const uint8_t> settings) {
     for (const QPageSize& offered : QPrinterInfo(printer).supportedPageSizes()) {
         if (offered.key() == paperKey) size = offered;
     }
-    printer.setPageLayout(QPageLayout(
-        size,
-        orientation == QPageLayout::Landscape ? QPageLayout::Landscape : QPageLayout::Portrait,
-        margins, QPageLayout::Point));
+    SetLayout(printer, QPageLayout(size,
+                                   orientation == QPageLayout::Landscape ? QPageLayout::Landscape
+                                                                         : QPageLayout::Portrait,
+                                   margins, QPageLayout::Point));
     printer.setColorMode(color == QPrinter::GrayScale ? QPrinter::GrayScale : QPrinter::Color);
     if (duplex >= QPrinter::DuplexNone && duplex <= QPrinter::DuplexShortSide) {
         printer.setDuplex(static_cast<QPrinter::DuplexMode>(duplex));
@@ -429,7 +547,7 @@ bool Printer::StartDoc(std::string_view title, const std::string& folder) {
     // Others may put a link in the place of its name.
     page->setOutputFileName(QString("/proc/self/fd/%1").arg(m_state->output.Descriptor()));
     page->setResolution(kDotsPerInch);
-    page->setPageLayout(m_state->printer.pageLayout());
+    page->setPageLayout(m_state->Layout());
     page->setFullPage(true);
     // How the printer is set says nothing about a document that was asked for.
     page->setColorMode(m_state->pdf.isEmpty() ? m_state->printer.colorMode() : QPrinter::Color);
@@ -455,7 +573,7 @@ bool Printer::EndDoc() {
                    m_state->page->printerState() != QPrinter::Error;
     m_state->page.reset();
     isWhole = isWhole && IsWholePdf(m_state->file);
-    m_state->nextPdf.clear();
+    m_state->nextPdf = {};
     std::error_code error;
     const std::string file = FromQt(m_state->file);
     if (!isWhole && std::filesystem::space(file, error).available == 0)
@@ -478,10 +596,11 @@ bool Printer::EndDoc() {
 }
 
 void Printer::AbortDoc() {
-    if (!m_state || !m_state->page) return;
+    if (!m_state) return;
+    m_state->nextPdf = {};
+    if (!m_state->page) return;
     m_state->painter.end();
     m_state->page.reset();
-    m_state->nextPdf.clear();
     QFile::remove(m_state->file);
     m_state->output = {};
 }

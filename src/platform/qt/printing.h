@@ -12,7 +12,10 @@ namespace qm {
 struct Printer::State {
     QPrinter printer{QPrinter::HighResolution};  // the settings; never drawn on
     QString pdf;                                 // prints into this file
-    QString nextPdf;                             // the same, chosen for one document
+    struct {
+        QString path;
+        QPageLayout layout;  // the printer may not have its paper
+    } nextPdf;  // the same, chosen for one document
 
     // The document that is being printed.
     std::unique_ptr<QPrinter> page;
@@ -25,7 +28,11 @@ struct Printer::State {
     bool hasFailed = false;
     std::string error;
 
-    const QString& PdfPath() const { return pdf.isEmpty() ? nextPdf : pdf; }
+    const QString& PdfPath() const { return pdf.isEmpty() ? nextPdf.path : pdf; }
+    // Of the next document.
+    QPageLayout Layout() const {
+        return pdf.isEmpty() && !nextPdf.path.isEmpty() ? nextPdf.layout : printer.pageLayout();
+    }
 };
 
 }  // namespace qm

@@ -358,6 +358,30 @@ int LiveHandles() { return Windows().Count() + LiveDrawingObjects() + LiveMenus(
 
 }  // namespace test
 
+void AnswerInDialog(const test::PrintAnswer& answer) {
+    const auto choose = [choices = answer.choices](const QWidget* window) {
+        bool hasAll = true;
+        for (const auto& [name, entry] : choices) {
+            auto* const box = window->findChild<QComboBox*>(ToQt(name));
+            if (box) box->setCurrentText(ToQt(entry));
+            hasAll = hasAll && box;
+        }
+        return hasAll;
+    };
+    QTimer::singleShot(0, [choose] {
+        auto* const dialog = qobject_cast<QDialog*>(OpenQtDialog());
+        if (!choose(dialog)) {
+            QTimer::singleShot(0, [choose] {
+                auto* const properties = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+                choose(properties);
+                properties->accept();
+            });
+            dialog->findChild<QPushButton*>("properties")->click();
+        }
+        dialog->accept();
+    });
+}
+
 bool TypesIntoFileDialog() {
     constexpr int kInterval = 5;  // ms; what a key opens or closes has the keyboard then
     if (Test().fileKeys.isEmpty()) return false;

@@ -66,7 +66,7 @@ void LayoutGeneralPage::SetUpPage() {
 
 bool LayoutGeneralPage::HandlePrinterCommand(int control, int notification) {
     if (control == kProperties) {
-        ChangePrinter([this] { return m_open.printer.RunPrintDialog(m_window); });
+        ChangePrinter([this] { return m_open.printer.RunProperties(m_window); });
         return true;
     }
     if (control != kPrinter && control != kProfile && control != kIntent) return false;

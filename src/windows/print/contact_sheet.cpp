@@ -110,10 +110,9 @@ bool DrawContactSheetPages(Printer& printer, const std::vector<const ContactPict
 bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, SheetKind kind) {
     if (pictures.empty()) return false;
     const auto selected = std::ranges::count(pictures, true, &ContactPicture::isSelected);
-    Printer printer = LoadPrinter();
+    Printer printer;
     PrintRange range{.hasSelection = selected > 0, .onlySelection = selected > 1};
     if (!printer.RunPrintDialog(owner, &range)) return false;
-    SavePrinter(printer);
 
     std::vector<const ContactPicture*> chosen;
     for (const ContactPicture& picture : pictures) {

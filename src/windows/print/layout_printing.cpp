@@ -214,6 +214,12 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
     PrintRange range{.pages = layout.pageCount};
     const LayoutPaper shown = PaperOf(printer);
     if (!printer.RunPrintDialog(owner, &range)) return false;
+    // A file with other paper that was chosen there is for this time only, also when it isn't made.
+    struct OneDocument {
+        ~OneDocument() { printer.AbortDoc(); }
+        Printer& printer;
+    };
+    const OneDocument document{printer};
     SavePrinter(printer);
     if (!AskAboutPaper(owner, shown, PaperOf(printer))) return false;
     const PrintQuality quality = MakeQuality(prefs, false);

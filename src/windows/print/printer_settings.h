@@ -1,4 +1,5 @@
-// The printer and the paper that were chosen last. Everything that prints begins with them.
+// The printer and the paper of the page layout, as they were chosen last. Single prints and contact
+// sheets begin with the usual printer each time and leave these alone.
 #pragma once
 
 #include <string>

@@ -151,24 +151,25 @@ DoubleRect CutToArea(const DoubleRect& rect, const DoubleRect& area) {
             std::min(rect.height, area.y + area.height - rect.y)};
 }
 
-// Whether the paper would cut the frame at its size.
-bool IsLargerThan(const DoubleRect& area, const FrameSettings& frame) {
+// Whether the paper would cut the frame at its size, or nobody wants a print of that size.
+bool IsBetterFitted(const DoubleRect& area, const FrameSettings& frame) {
+    constexpr double kLargestStamp = 40;  // mm: 35 mm film, but no passport photo
     SIZE pixels = GetOutputScale(frame).SizeOf(frame.unrotatedRect);
     if (GetFrameOrientation(frame).swapAxes) std::swap(pixels.cx, pixels.cy);
     const DoubleRect rect = PlaceOnPage(pixels, frame.inputResolution, area, {});
-    return rect.width > area.width || rect.height > area.height;
+    return rect.width > area.width || rect.height > area.height ||
+           std::max(rect.width, rect.height) < kLargestStamp;
 }
 
 }  // namespace
 
 bool RunSimplePrint(HWND owner) {
     ShowPrintNotice(owner);
-    Printer printer = LoadPrinter();
+    Printer printer;
     if (!printer.RunPrintDialog(owner)) return false;
     const DoubleRect area = PaperOf(printer).printable;
-    PagePlace place{.fits = IsLargerThan(area, CurrentFrame())};
+    PagePlace place{.fits = IsBetterFitted(area, CurrentFrame())};
     if (!SimplePrintDialog(owner, place).Ask()) return false;
-    SavePrinter(printer);
     UpdateOwnWindows();
 
     FrameSettings frame = CurrentFrame();

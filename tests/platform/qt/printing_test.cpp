@@ -254,6 +254,61 @@ TEST_F(RealPrinter, NothingOfAPageThatLiesIsLost) {
     EXPECT_GT(m_printer.Margins().right, kEnd - 0.1);
 }
 
+// Qt's dialog begins anew each time, and would give the printer what it shows at first.
+TEST_F(RealPrinter, ThePrintDialogKeepsWhatWasChosenUnderProperties) {
+    const auto run = [&](std::vector<std::pair<std::string, std::string>> choices) {
+        test::AnswerPrint({.inDialog = true, .choices = std::move(choices)});
+        EXPECT_TRUE(m_printer.RunPrintDialog(nullptr));
+        return m_printer.SaveSettings();
+    };
+    const auto usual = run({});
+    const auto chosen = run({{"pagesPerSheetCombo", "4 (2x2)"}, {"pageSizeCombo", "A5"}});
+    EXPECT_NE(chosen, usual);
+    EXPECT_EQ(run({}), chosen);
+    EXPECT_EQ(m_printer.PaperName(), "A5");
+}
+
+TEST_F(RealPrinter, PaperWithoutWhiteEdgesIsPrintedToItsEdge) {
+    m_printer.SetPaperSize({210, 297});
+    const PaperMargins least = m_printer.Margins();
+    const auto choose = [&](const char* paper) {
+        test::AnswerPrint({.inDialog = true, .choices = {{"pageSizeCombo", paper}}});
+        EXPECT_TRUE(m_printer.RunPageSetup(nullptr));
+        return m_printer.Margins();
+    };
+    EXPECT_EQ(choose("A4 (Borderless)"), PaperMargins()) << m_printer.PaperName();
+    EXPECT_NEAR(choose("A4").top, least.top, 0.01);
+    // Unless a person wants them white.
+    m_printer.SetMargins({20, 20, 20, 20});
+    EXPECT_NEAR(choose("A4 (Borderless)").top, 20, 0.01);
+}
+
+TEST_F(RealPrinter, AnotherPrinterGetsThePaperAlsoWhenItLeavesMoreWhite) {
+    const std::string ppd = m_folder.File("white.ppd");
+    test::RunProgram("sed 's/^\\(.ImageableArea.*\\)\"18 36 577 806\"/\\1\"72 72 523 770\"/' "
+                     "/usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd >" + ppd);
+    test::RunProgram("lpadmin -p white -E -v file:///dev/null -P " + ppd + " 2>&1");
+    m_printer.SetPaperSize({297, 210});
+    test::AnswerPrint({.inDialog = true, .choices = {{"printers", "white"}}});
+    EXPECT_TRUE(m_printer.RunPrintDialog(nullptr));
+    EXPECT_EQ(m_printer.Name(), "white");
+    EXPECT_NEAR(m_printer.PaperSize().x, 297, 0.2);
+    EXPECT_NEAR(m_printer.Margins().top, 25.4, 0.2);
+    test::RunProgram("lpadmin -x white");
+}
+
+TEST_F(RealPrinter, KeepsItsPaperWhenAFileGetsAnother) {
+    m_printer.SetPaperSize({210, 297});
+    const auto settings = m_printer.SaveSettings();
+    test::AnswerPrint({.inDialog = true,
+                       .choices = {{"printers", "Print to File (PDF)"}, {"pageSizeCombo", "A3"}}});
+    EXPECT_TRUE(m_printer.RunPrintDialog(nullptr));
+    EXPECT_NEAR(m_printer.PaperSize().x, 297, 0.2);
+    EXPECT_EQ(m_printer.SaveSettings(), settings);
+    m_printer.AbortDoc();
+    EXPECT_NEAR(m_printer.PaperSize().x, 210, 0.2);
+}
+
 TEST_F(RealPrinter, OnlyWholeDocumentsBecomeJobs) {
     const std::string before = test::RunProgram("lpstat -W all -o");
     PrintPages(1);

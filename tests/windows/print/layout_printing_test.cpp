@@ -384,7 +384,7 @@ TEST_F(LayoutPrinting, AsksBeforePagesAreCutByPaperOfThePrintDialog) {
     PageLayout layout;
     const std::string path = m_home.Folder().File("page.pdf");
     Printer printer;
-    test::AnswerPrint({.pdf = path, .paper = {297, 210}});
+    test::AnswerPrint({.paper = {297, 210}});
     test::AlertList alerts;
     alerts.answer = 2;
     EXPECT_FALSE(PrintLayoutPages(nullptr, layout, {}, printer));
@@ -438,8 +438,12 @@ TEST_F(LayoutPrinting, ContactSheetsNameEachPictureOnce) {
             {"/album/IMG_" + std::to_string(100 + i) + ".JPG", thumbnail, {false, false, i == 0}});
     pictures[7].thumbnail = nullptr;
     const std::string path = m_home.Folder().File("sheet.pdf");
+    Printer book;  // has paper of its own
+    book.SetLandscape(true);
+    SavePrinter(book);
     test::AnswerPrint({.pdf = path, .paper = {210, 297}});
     ASSERT_TRUE(PrintContactSheet(nullptr, pictures, SheetKind::kOverview));
+    EXPECT_TRUE(LoadPrinter().IsLandscape());
     const std::string text = test::ReadPdfText(path);
     for (int i = 0; i < 60; ++i) {
         const std::string name = "IMG_" + std::to_string(100 + i) + ".JPG";

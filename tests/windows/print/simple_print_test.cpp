@@ -34,6 +34,9 @@ TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
         {true, false, {area.x, area.y, area.width, height}},
         {true, true, {area.x, 148.5 - height / 2, area.width, height}},
     };
+    Printer book;  // has paper of its own
+    book.SetLandscape(true);
+    SavePrinter(book);
     bool isFirst = true;
     for (const Case& test : cases) {
         // The notice is shown until its box is ticked.
@@ -45,7 +48,8 @@ TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
         }
         test::AnswerPrint({.pdf = path, .paper = {210, 297}});
         test::WhenModal([&](HWND dialog) {
-            if (test.fits) test::ClickItem(dialog, kFit);
+            EXPECT_TRUE(IsItemChecked(dialog, kFit)) << "it is as small as a stamp";
+            if (!test.fits) test::ClickItem(dialog, kFit);
             if (test.isCentred) test::ClickItem(dialog, kCentre);
             test::ClickItem(dialog, IDOK);
         });
@@ -56,6 +60,7 @@ TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
         const double edges[] = {place.x, place.y, place.x + place.width, place.y + place.height};
         for (size_t i = 0; i < box.size(); ++i) EXPECT_NEAR(box[i], edges[i] * 10, 3) << i;
     }
+    EXPECT_TRUE(LoadPrinter().IsLandscape());
 }
 
 // Photographs are often noted with 72 pixels an inch.
