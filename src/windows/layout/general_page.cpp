@@ -253,6 +253,13 @@ void LayoutGeneralPage::ApplyTypedNumber() {
     ShowFrame();
 }
 
+bool LayoutGeneralPage::GiveUpTyping() {
+    KillTimer(m_window, kTypingTimer);
+    if (std::exchange(m_typed, 0) == 0) return false;
+    ShowFrame();
+    return true;
+}
+
 void LayoutGeneralPage::StepScale(int step) {
     const LayoutFrame* const frame = m_open.OnlySelected();
     const int resolution = frame ? GetPrintResolution(*frame) : 0;

@@ -30,6 +30,8 @@ class LayoutGeneralPage : public DialogPanelBase {
     void WarnPrinterProfile();
     ImageList& Pictures() { return *m_pictures; }
     void StepScale(int step);
+    // False when no number waits until it has been typed.
+    bool GiveUpTyping();
 
  private:
     bool OnInitDialog() override;

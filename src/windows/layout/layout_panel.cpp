@@ -100,7 +100,7 @@ bool LayoutPanel::OnCommand(int control, int) {
             m_general->FollowPrinter();  // another one may have been chosen
             return true;
         case kUndoCommand:
-            m_open.Undo();
+            if (!m_general->GiveUpTyping()) m_open.Undo();
             return true;
         case kSelectAllCommand:
             SelectAllPictures();
@@ -119,6 +119,7 @@ bool LayoutPanel::OnTimer(uintptr_t) {
 bool LayoutPanel::OnKey(const KeyInput& key) {
     if (!key.isPressed) return false;
     m_events.leaveText();
+    if (key.IsPress(VK_ESCAPE)) m_general->GiveUpTyping();
     return m_events.pageKey(key);
 }
 

@@ -243,7 +243,12 @@ bool PageWindow::HandleSharedKey(const KeyInput& key) {
             if (withControl && step != 0) m_events.stepScale(-step);
             return withControl;
         case VK_F7:
-            SwitchOverlays();
+            if (!key.isRepeated) SwitchOverlays();
+            return true;
+        case VK_ESCAPE:
+            // It gives up what is at work. The window has more to lose.
+            m_view->SetTextBoxMode(false);
+            UpdateToolIcons();
             return true;
         default:
             return false;

@@ -35,6 +35,7 @@
 #include "windows/kit/main_window/command_ids.h"
 #include "windows/kit/places/free_places.h"
 #include "windows/kit/places/window_places.h"
+#include "windows/layout/layout_panel.h"
 #include "windows/layout/layout_window.h"
 #include "windows/layout/page_window.h"
 #include "windows/layout/templates_page.h"
@@ -62,7 +63,7 @@ class PageWindowTest : public testing::Test {
         m_open = std::make_unique<OpenLayout>(LayoutOffer());
         m_window = std::make_unique<PageWindow>(
             HWND(), *m_open,
-            PageWindow::Events{.quit = [] {},
+            PageWindow::Events{.quit = [this] { ++m_quits; },
                                .selectedPictures = [this] { return m_selected; },
                                .stepScale = [](int) {}});
         m_window->Open();
@@ -140,6 +141,7 @@ class PageWindowTest : public testing::Test {
     test::DataHome m_home;
     std::string m_picture;
     std::vector<std::string> m_selected;
+    int m_quits = 0;
     std::unique_ptr<OpenLayout> m_open;
     std::unique_ptr<PageWindow> m_window;
 };
@@ -457,6 +459,44 @@ TEST_F(PageWindowTest, TheTextToolIsOnOnlyWhenItWasChosen) {
     test::AnswerMenu(3);
     test::Click(Item(kTextTool));
     EXPECT_TRUE(isPressed());
+}
+
+TEST_F(PageWindowTest, EscapeAndUndoGiveUpWhatIsAtWorkAndNotTheWindow) {
+    using dialogs::layout_general_page::kScale;
+    LayoutPanel panel(
+        m_window->Window(), *m_open,
+        {.quit = [this] { ++m_quits; },
+         .leaveText = [] {},
+         .pageKey = [this](const KeyInput& key) { return m_window->HandleSharedKey(key); },
+         .paperChanged = [] {},
+         .colorsChanged = [] {}});
+    panel.Open();
+    m_open->changed = [&] {
+        m_window->ShowLayout();
+        panel.ShowLayout();
+    };
+    const uint32_t frame = Add({20, 30, 60, 40}, true);
+    m_open->Edit([&] { Offset(*m_open->layout.FindFrame(frame), 10, 0); });
+    const PageLayout before = m_open->layout;
+    HWND scale;
+    for (const HWND control : ChildWindows(panel.Window()))
+        if (GetDlgCtrlID(control) == kScale) scale = control;
+    const std::string shown = GetWindowText(scale);
+    for (const bool byEscape : {true, false}) {
+        SetFocus(scale);
+        SelectText(scale);
+        test::Type(scale, "44");
+        ASSERT_EQ(GetWindowText(scale), "44");
+        byEscape ? test::Key(scale, VK_ESCAPE) : test::Key(scale, 'Z', MK_CONTROL);
+        EXPECT_EQ(GetWindowText(scale), shown);
+        EXPECT_EQ(m_open->layout, before);
+    }
+    test::AnswerMenu(3);
+    test::Click(Item(kTextTool));
+    test::Key(Item(kPage), VK_ESCAPE);
+    EXPECT_FALSE(IsItemChecked(m_window->Window(), kTextTool));
+    EXPECT_EQ(m_quits, 0);
+    m_open->changed = [this] { m_window->ShowLayout(); };
 }
 
 TEST_F(PageWindowTest, SeveralFramesFallWhereTheMouseLetsThemGo) {
