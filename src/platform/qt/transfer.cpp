@@ -227,7 +227,9 @@ unsigned DragByScript(const TransferData& data, unsigned allowed) {
     unsigned effect = DROPEFFECT_NONE;
     for (bool isDown = true; isDown;) {
         isDown = IsKeyDown(VK_LBUTTON);
-        const HWND under = WindowFromPoint(GetCursorPos());
+        HWND under = WindowFromPoint(GetCursorPos());
+        const HWND top = GetTopWindow(under);
+        while (under != top && !Targets().contains(under)) under = GetParent(under);
         if (drop.window && drop.window != under && Targets().contains(drop.window)) {
             const auto leave = Targets()[drop.window].leave;
             if (leave) leave();

@@ -122,12 +122,18 @@ void AlbumGrid::AddPictures(const std::vector<PictureItem>& pictures, std::optio
     PicturesChanged();
 }
 
-void AlbumGrid::MovePicture(int n, POINT corner) {
-    std::vector<RECT> others = Cells();
-    others[n] = {};
-    PictureItem& picture = MutablePictures()[n];
-    PlacePicture(picture, FreeCorner(picture, corner, others));
+void AlbumGrid::MovePictures(const std::vector<Place>& moved) {
+    m_placesBefore = GetPlaces();
+    for (const Place& place : moved) {
+        const int n = FindPath(place.path);
+        if (n < 0) continue;
+        std::vector<RECT> others = Cells();
+        others[n] = {};
+        PictureItem& picture = MutablePictures()[n];
+        PlacePicture(picture, FreeCorner(picture, place.corner, others));
+    }
     PicturesChanged();
+    m_edits.edited();
 }
 
 std::vector<AlbumGrid::Place> AlbumGrid::GetPlaces() const {

@@ -33,11 +33,16 @@ class AlbumGrid : public PictureView {
     // The first one comes to `corner` in the content, if that is given, the others to free places.
     // Those that are there already stay where they are.
     void AddPictures(const std::vector<PictureItem>& pictures, std::optional<POINT> corner);
-    void MovePicture(int n, POINT corner);
+    struct Place {
+        std::string path;
+        POINT corner;
+    };
+    // By hand. Where others lie, they come to free places beside them.
+    void MovePictures(const std::vector<Place>& moved);
     void SortAndArrange(FileOrder order);
     void SnapAllToGrid();
-    // Puts the pictures where they lay before one of these two, and the next time back again. False
-    // when there is nothing to undo.
+    // Puts the pictures where they lay before one of these three, and the next time back again.
+    // False when there is nothing to undo.
     bool UndoArranging();
     void SetSizeClass(int sizeClass) override;
     // From a point of the window.
@@ -73,10 +78,6 @@ class AlbumGrid : public PictureView {
     POINT FreeCorner(const PictureItem& picture, std::optional<POINT> corner,
                      const std::vector<RECT>& others) const;
 
-    struct Place {
-        std::string path;
-        POINT corner;
-    };
     std::vector<Place> GetPlaces() const;
 
     Edits m_edits;

@@ -200,12 +200,12 @@ void LightTableWindow::CarryOut(const DropPlan& plan, DragSource source,
 
 void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point) {
     const POINT mouse = m_grid->ContentPoint(point);
+    std::vector<AlbumGrid::Place> moved;
     for (const ListedPicture& picture : pictures) {
-        const int n = m_grid->FindPath(picture.path);
-        if (n < 0) continue;
-        m_grid->MovePicture(n, {mouse.x - picture.offset.x, mouse.y - picture.offset.y});
+        moved.push_back(
+            {picture.path, {mouse.x - picture.offset.x, mouse.y - picture.offset.y}});
     }
-    m_album->Edited();
+    m_grid->MovePictures(moved);
 }
 
 // The files themselves, and the pictures directly in folders. Each file is asked only once, since

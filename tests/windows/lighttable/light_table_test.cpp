@@ -591,6 +591,24 @@ TEST_F(AlbumTest, BringsBackAnOrderThatWasMadeByHand) {
         EXPECT_EQ(places(), arranged);
         test::Key(Item(kAlbum), 'Z', MK_CONTROL);
     }
+    // A picture that is moved by hand goes back alone.
+    const RECT cell = grid[0].cellRect;
+    const POINT pressed{(cell.left + cell.right) / 2, (cell.top + cell.bottom) / 2};
+    POINT from = pressed, to{pressed.x + 150, pressed.y + 10};
+    ClientToScreen(Item(kAlbum), &from);
+    ClientToScreen(Item(kAlbum), &to);
+    std::vector<test::Input> drag(12, {from, {VK_LBUTTON}});
+    drag.insert(drag.end(), 20, {to, {VK_LBUTTON}});
+    drag.push_back({to});
+    test::Script(std::move(drag));
+    test::Press(Item(kAlbum), pressed);
+    test::Script({{to}});
+    test::Release(Item(kAlbum), pressed);
+    test::Pump();
+    EXPECT_NE(places(), byHand);
+    test::Key(Item(kAlbum), 'Z', MK_CONTROL);
+    const auto isBack = [&](const auto& place) { return std::ranges::count(byHand, place) == 1; };
+    EXPECT_TRUE(std::ranges::all_of(places(), isBack));
     WaitFor([&] { return StoredEntries(false) == 3; });
 }
 
