@@ -48,11 +48,12 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
 }
 
 // Two numbers, then two texts that end with a zero byte.
-bool StoreProfileAnswer(ResourceFile& store, const ProfileAnswer& answer) {
+bool StoreProfileAnswer(ResourceFile& store, const std::optional<ProfileAnswer>& answer) {
+    if (!answer) return RemoveResource(store, kAnswerType, kAnswerId);
     std::vector<uint8_t> bytes;
-    AppendField(bytes, answer.inputMode);
-    AppendField(bytes, answer.kind);
-    for (const std::string& text : {answer.inputProfile, answer.profile}) {
+    AppendField(bytes, answer->inputMode);
+    AppendField(bytes, answer->kind);
+    for (const std::string& text : {answer->inputProfile, answer->profile}) {
         bytes.insert(bytes.end(), text.begin(), text.end());
         bytes.push_back(0);
     }

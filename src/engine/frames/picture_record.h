@@ -32,7 +32,8 @@ struct ProfileAnswer {
 
     bool operator==(const ProfileAnswer&) const = default;
 };
-bool StoreProfileAnswer(ResourceFile& store, const ProfileAnswer& answer);
+// None: the person hasn't been asked.
+bool StoreProfileAnswer(ResourceFile& store, const std::optional<ProfileAnswer>& answer);
 std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store);
 
 // Nothing else is stored yet, since the picture is only about to be opened for the first time.

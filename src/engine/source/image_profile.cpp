@@ -14,6 +14,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
+#include "engine/source/profile_choice.h"
 #include "engine/source/profile_origins.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
@@ -128,29 +129,17 @@ bool IsChoiceForThisFile(int32_t kind) {
            GetInputMode(gGeneralSettings, gOriginalKind.transparent) != kEmbeddedInput;
 }
 
-// Other runs of the program and edited entries of jobs work with copies of the stores. What is kept
-// for the person's next session isn't theirs.
-bool IsBorrowedSession() {
-    const auto isCopy = [](const ResourceFile& store) {
-        return store.IsOpen() && !store.IsStored();
-    };
-    return isCopy(gPreferenceFile) || isCopy(gSessionFile);
-}
-
 // The question as it is asked now, without an answer.
 ProfileAnswer DescribeProfileQuestion() {
     return {.inputMode = GetInputMode(gGeneralSettings, gOriginalKind.transparent),
             .inputProfile = GetInputProfile().GetPath()};
 }
 
-void KeepProfileAnswer(const ProfileQuestion& question) {
-    if (IsBorrowedSession()) return;
+void KeepAnswer(const ProfileQuestion& question) {
     ProfileAnswer answer = DescribeProfileQuestion();
     answer.kind = static_cast<int32_t>(question.kind);
     answer.profile = question.chosen.GetPath();
-    const std::string path = GetStorePath(GetCurrentDeviceName());
-    ResourceFile store = gSessionFile.Path() == path ? gSessionFile : ResourceFile();
-    if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
+    KeepProfileAnswer(answer);
 }
 
 // False when the person hasn't answered the question for the picture of this store, if it would be
@@ -363,7 +352,7 @@ void RunAssignProfileDialog() {
         // Without an answer, as at the end of the session, it is asked again.
         if (!TheSessionView().ChooseImageProfile(question)) return;
         SetAssignedInputProfile(question.chosen, question.kind);
-        KeepProfileAnswer(question);
+        KeepAnswer(question);
         const std::string input = question.input.GetPath();
         if (need.missing && !input.empty() && question.chosen.GetPath() == input) {
             UseProfileForOrigin(input, gCurrentImage.path);

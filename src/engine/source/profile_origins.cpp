@@ -1,7 +1,6 @@
 #include "engine/source/profile_origins.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folder_links.h"
@@ -94,6 +93,20 @@ void UseProfileForOrigin(const std::string& profile, const std::string& picture)
         }
     }
     AddResource(gPreferenceFile, kOriginType, kOriginId, bytes, "");
+}
+
+std::vector<uint8_t> ReadProfileOrigins() {
+    const auto bytes = ViewResource(gPreferenceFile, kOriginType, kOriginId);
+    return bytes ? std::vector<uint8_t>(bytes->begin(), bytes->end()) : std::vector<uint8_t>();
+}
+
+void BringBackProfileOrigins(const std::vector<uint8_t>& stored) {
+    if (stored == ReadProfileOrigins()) return;
+    if (stored.empty()) {
+        RemoveResource(gPreferenceFile, kOriginType, kOriginId);
+    } else {
+        AddResource(gPreferenceFile, kOriginType, kOriginId, stored, "");
+    }
 }
 
 }  // namespace qm

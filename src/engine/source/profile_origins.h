@@ -3,7 +3,9 @@
 // it.
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <vector>
 
 namespace qm {
 
@@ -17,5 +19,8 @@ ProfileFit FindProfileFit(const std::string& profile, const std::string& picture
 // False before anybody has told what the profile is for.
 bool HasKnownOrigins(const std::string& profile);
 void UseProfileForOrigin(const std::string& profile, const std::string& picture);
+// As they are stored, for whoever takes such a choice back.
+std::vector<uint8_t> ReadProfileOrigins();
+void BringBackProfileOrigins(const std::vector<uint8_t>& stored);
 
 }  // namespace qm

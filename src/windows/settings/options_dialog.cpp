@@ -36,6 +36,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/profile_choice.h"
 #include "engine/source/session_view.h"
 #include "platform/resources.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -141,7 +142,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     }
 
     bool IsChanged() const {
-        return GetOptionsBlock() != m_open || Edited() != m_open || CurrentFrame() != m_openFrame;
+        return GetOptionsBlock() != m_open || Edited() != m_open || CurrentFrame() != m_openFrame ||
+               !m_openProfile.IsPresent();
     }
 
     // --- Commands ---------------------------------------------------------------------------
@@ -222,6 +224,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         monitorChoice = m_open.settings.cmsInternalToMonitor;
         CurrentFrame() = m_openFrame;
         WritableMasterToneRecord() = m_openTone;
+        if (!m_openProfile.IsPresent()) m_openProfile.BringBack();
         if (isTurned) {
             SetPreviewOrientation(m_openOrientation);
             UpdateFrameSource();
@@ -311,6 +314,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     const FrameSettings m_openFrame = CurrentFrame();
     const ToneChannelBlock m_openTone = gMasterToneRecord;
     const OrientationChoice m_openOrientation = GetPreviewOrientation();
+    const ProfileChoice m_openProfile;
     int m_shownFilter = PreviewFilter();
 };
 

@@ -40,6 +40,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/session_view.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "platform/test.h"
@@ -270,6 +271,37 @@ TEST_F(OptionsDialogTest, CancelLeavesNoTrace) {
     EXPECT_TRUE(GetOptionsBlock() == options);
     EXPECT_EQ(std::memcmp(&CurrentFrame(), &frame, sizeof frame), 0);
     EXPECT_TRUE(StoredPreferences() == stored);
+}
+
+// Answers the question about the profile of a picture.
+struct ProfileChooser : SessionView {
+    ProfileChooser() : before(InstallSessionView(this)) {}
+    ~ProfileChooser() override { InstallSessionView(before); }
+    bool ChooseImageProfile(ProfileQuestion& question) override {
+        question.kind = ImageProfileKind::kFile;
+        question.chosen = question.input;
+        return true;
+    }
+    SessionView* before;
+};
+
+TEST_F(OptionsDialogTest, CancelTakesBackTheProfileOfThePicture) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    settings.cmsInputToInternal = kProfileInput;
+    settings.specialCmPoliciesAskMissing = 1;
+    StoreText(settings.cmsProfileScanR, GetIcmColorDirectory() + "test_input.icc");
+    ASSERT_TRUE(SaveGeneralPreferences({}));
+    OpenPicture();
+    SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    const ProfileChooser chooser;
+    Run([](HWND dialog) {
+        ShowTab(dialog, kColor);
+        test::ClickItem(PageOf(dialog, kColor), color::kAssignProfile);
+        EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+        test::ClickItem(dialog, IDCANCEL);
+    });
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
+    EXPECT_FALSE(UseProfileAnswer()) << "it is asked again at the next start";
 }
 
 TEST_F(OptionsDialogTest, FactorySettingsLeaveThePictureAndTheAlbums) {
