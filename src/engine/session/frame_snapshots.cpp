@@ -13,6 +13,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/selective/selective_color_layers.h"
+#include "engine/session/picture_choices.h"
 #include "engine/source/current_image.h"
 #include "engine/source/rename_follower.h"
 
@@ -25,6 +26,7 @@ struct Snapshot {
     ToneChannelBlock masterTone = gMasterToneRecord;
     uint8_t channelSelection = gChannelSelection;
     std::array<uint8_t, 7> tonePointLocks = gTonePointLocks;
+    PictureChoices picture = PictureChoices::Present();
     ToolState tool;
 };
 
@@ -58,7 +60,8 @@ bool IsPresent(const Snapshot& snapshot) {
         return a == b || WorkOf(a) == WorkOf(b);
     };
     return std::ranges::equal(snapshot.frames, gFrameList, isSame) &&
-           snapshot.grey == gGreyConversionSettings;
+           snapshot.grey == gGreyConversionSettings &&
+           snapshot.picture == PictureChoices::Present();
 }
 
 // What has changed since the last snapshot is a step now.
@@ -82,6 +85,7 @@ void BringBack(const Snapshot& snapshot) {
     WritableMasterToneRecord() = snapshot.masterTone;
     SelectChannels(snapshot.channelSelection);
     WritableTonePointLocks() = snapshot.tonePointLocks;
+    snapshot.picture.BringBack();
     if (gGreyConversionSettings == snapshot.grey) return;
     WritableGreyConversionSettings() = snapshot.grey;
     PrepareGreyConversion();

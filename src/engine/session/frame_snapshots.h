@@ -1,6 +1,7 @@
-// Undo of what a person does to the frames: one step back, and forward again. Whoever is about to
-// change frames says so with `SaveFrameSnapshot`; it becomes a step once something has changed, so
-// that a mere click takes nothing away. All of it belongs to the thread of the windows.
+// Undo of what a person does to the picture and its frames: one step back, and forward again.
+// Whoever is about to change them says so with `SaveFrameSnapshot`; it becomes a step once
+// something has changed, so that a mere click takes nothing away. All of it belongs to the thread
+// of the windows.
 #pragma once
 
 #include <any>
@@ -36,8 +37,9 @@ class ToolState {
     bool (*m_isSame)(const std::any&, const std::any&) = nullptr;
 };
 
-// Before a change that may come: remembers all frames with their order, the conversion to grey, the
-// tones that are being edited and the state of the tool that is open, which only the tool knows.
+// Before a change that may come: remembers all frames with their order, what is chosen for the
+// whole picture (`picture_choices.h`), the conversion to grey, the tones that are being edited and
+// the state of the tool that is open, which only the tool knows.
 void SaveFrameSnapshot(std::optional<ToolState> tool = {});
 // Exchanges everything with what it was before the last change, so doing it again goes forward.
 // Answers the state that the tool had; nothing when there is no step.

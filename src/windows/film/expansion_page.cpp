@@ -11,6 +11,7 @@
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_levels.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/picture_choices.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
@@ -56,8 +57,6 @@ std::optional<ChannelLevels> MeasureFilmEnds() {
 bool ExpansionPage::OnInitDialog() {
     m_colors[0].Attach(m_window, kFirstField, kFirstBar);
     m_colors[1].Attach(m_window, kSecondField, kSecondBar);
-    std::ranges::copy(gGeneralSettings.filmBasePairs, m_pairs.begin());
-    m_appliedPairs = m_pairs;
     AttachSets();
     return false;
 }
@@ -99,24 +98,25 @@ void ExpansionPage::AttachSets() {
 }
 
 ExpansionPage::Values ExpansionPage::Present() const {
+    const FilmLevels marks = GetFilmMarks();
     Values values;
     for (size_t i = 0; i < values.size(); ++i)
-        values[i] = IsDeep() ? double(CurrentFrame().filmMask[i]) : m_pairs[i] / 255.0;
+        values[i] = IsDeep() ? double(CurrentFrame().filmMask[i]) : marks[i] / 255.0;
     return values;
 }
 
 void ExpansionPage::SetValues(const Values& values) {
+    FilmLevels marks{};
     for (size_t i = 0; i < values.size(); ++i) {
-        if (IsDeep()) {
-            CurrentFrame().filmMask[i] = static_cast<float>(ToWord(values[i]) / 65535.0);
-        } else {
-            m_pairs[i] = static_cast<uint8_t>(values[i] * 255 + 0.5);
-        }
+        marks[i] = static_cast<uint8_t>(values[i] * 255 + 0.5);
+        if (IsDeep()) CurrentFrame().filmMask[i] = static_cast<float>(ToWord(values[i]) / 65535.0);
     }
+    if (!IsDeep()) SetFilmMarks(marks);
 }
 
-void ExpansionPage::Change(const Values& values) {
+void ExpansionPage::Change(const Values& values, float tolerance) {
     SaveFrameSnapshot();
+    SetFilmTolerance(tolerance);
     SetValues(values);
     if (IsDeep()) {
         CurrentFrame().filmMaskByHand = 1;
@@ -146,11 +146,6 @@ void ExpansionPage::MeasureHistogram() {
 void ExpansionPage::Refresh() {
     if (!m_window) return;
     if (m_setsAreDeep != IsDeep()) AttachSets();
-    // What was applied elsewhere, such as by the first measurement, is the new beginning.
-    if (!std::ranges::equal(gGeneralSettings.filmBasePairs, m_appliedPairs)) {
-        std::ranges::copy(gGeneralSettings.filmBasePairs, m_appliedPairs.begin());
-        m_pairs = m_appliedPairs;
-    }
     const bool isDeep = IsDeep();
     const bool showsLevels = ShowsRgbChannels();
     SetItemString(m_window, kLeftLabel, showsLevels ? kShadowText : kHighlightText);
@@ -159,7 +154,8 @@ void ExpansionPage::Refresh() {
     SetItemCheck(m_window, kIsAutomatic, !CurrentFrame().filmMaskByHand);
     ShowItemUnlessOffscreen(m_window, kIsAutomatic, isDeep);
     ShowItemUnlessOffscreen(m_window, kApply, !isDeep);
-    EnableItem(m_window, kApply, m_pairs != m_appliedPairs);
+    EnableItem(m_window, kApply,
+               !std::ranges::equal(GetFilmMarks(), gGeneralSettings.filmBasePairs));
     EnableItem(m_window, kMeasureNow, HasPreview());
     m_sets.ShowCurrent();
     if (!IsWindowVisible(m_window)) return;
@@ -276,18 +272,20 @@ void ExpansionPage::AutoExpansion() {
         CurrentFrame().filmMaskByHand = 0;
         m_links.changed();
     } else if (const auto histograms = ComputeFrameZoomHistograms(CurrentFrame())) {
-        m_pairs = FindFilmBasePairs(*histograms);
+        SetFilmMarks(FindFilmBasePairs(*histograms));
     }
     Refresh();
 }
 
 void ExpansionPage::ApplyExpansionValues() {
-    ClampShadowHighlightPairs(m_pairs);
-    std::ranges::copy(m_pairs, WritableGeneralSettings().filmBasePairs);
+    SaveFrameSnapshot();
+    FilmLevels levels = GetFilmMarks();
+    ClampShadowHighlightPairs(levels);
+    std::ranges::copy(levels, WritableGeneralSettings().filmBasePairs);
     m_links.changed();
     Refresh();
     // The tones were set for what the picture looked like before.
-    PostCommand(GetMainWindow(), kAutoAdjustCommand);
+    PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 bool ExpansionPage::OnCommand(int control, int notification) {
@@ -299,12 +297,11 @@ bool ExpansionPage::OnCommand(int control, int notification) {
             AutoExpansion();
             return true;
         case kReset: {
-            SetFilmTolerance(kLargestFilmTolerance);
             Values values{0, 1, 0, 1, 0, 1, 0, 1};
             if (!IsDeep())
                 std::ranges::transform(kDefaultFilmBase, values.begin(),
                                        [](uint8_t level) { return level / 255.0; });
-            Change(values);
+            Change(values, kLargestFilmTolerance);
             return true;
         }
         case kIsAutomatic:

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "dialogs/expansion_page.h"
+#include "engine/preview/film_base.h"
 #include "engine/tone/auto_levels.h"
 #include "windows/film/negative_pages.h"
 #include "windows/kit/controls/drawn_color_control.h"
@@ -39,7 +40,7 @@ class ExpansionPage : public DialogPanelBase {
 
     Values Present() const;
     void SetValues(const Values& values);
-    void Change(const Values& values);
+    void Change(const Values& values, float tolerance = gFilmTolerance);
     void ApplyExpansionValues();
     void MeasureHistogram();
     void DrawMarks();
@@ -57,8 +58,6 @@ class ExpansionPage : public DialogPanelBase {
     PresetBox m_sets;
     bool m_setsAreDeep = false;
     // For pictures of 8 bits, until the person applies them.
-    std::array<uint8_t, 8> m_pairs{};
-    std::array<uint8_t, 8> m_appliedPairs{};
 };
 
 }  // namespace qm

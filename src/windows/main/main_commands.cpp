@@ -61,6 +61,7 @@
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/frame_menus.h"
 #include "windows/main/preview/preview_clicks.h"
+#include "windows/main/preview/preview_zoom.h"
 #include "windows/main/preview/shown_preview.h"
 #include "windows/main/tool_column.h"
 #include "windows/print/simple_print.h"
@@ -277,6 +278,7 @@ void ShowQuickHelp() {
 }
 
 void DeleteFrame() {
+    if (ShowWholeFor(CurrentFrame())) return;
     if (gFrameList.size() > 1) {
         DeleteCurrentFrame();
     } else if (!IsPreviewZoomed() && Confirm(kDeleteAllQuestion)) {

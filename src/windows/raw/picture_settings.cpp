@@ -14,6 +14,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
 #include "engine/settings/session_stores.h"
@@ -122,7 +123,8 @@ std::unique_ptr<PictureSettingsPanel> gPictureSettingsPanel;
 int gPictureSettingsTab = 0;  // when the panel was closed last; never the navigator's
 
 bool PictureSettingsPanel::OnInitDialog() {
-    AddOwnWindow(m_window, true);  // a high page of the palette lies over it
+    // A high page of the palette lies over it.
+    AddOwnWindow(m_window, {.isBehind = true, .hasMainKeys = true});
     AddSessionWindow(this);
     const auto changed = [this](const SettingRow& row, SettingsPage::Change change) {
         OnChanged(row, change);
@@ -277,6 +279,7 @@ void PictureSettingsPanel::AttachPresets() {
          .isCurrent = [read](auto record) { return MatchesDevelopValues(read(record)); },
          .apply =
              [this, read](auto record) {
+                 SaveFrameSnapshot();
                  const DevelopPreset preset = read(record);
                  ApplyDevelopPreset(preset);
                  ApplyDevelopPreset(preset, CurrentFrame());
@@ -357,8 +360,6 @@ bool PictureSettingsPanel::OnCommand(int control, int notification) {
             SwitchHistogramMode();
             m_standard->ShowHistogram();
             return true;
-        case kUndoCommand:
-            return PostCommand(GetMainWindow(), kUndoCommand);
         case IDCANCEL:
             return true;  // it has no close box, and Escape must not close it
         default:

@@ -11,10 +11,7 @@ bool SettingsPage::OnInitDialog() {
     std::vector<NumberField> fields;
     for (const SettingRow& row : m_rows) fields.push_back(row.field);
     m_fields.Attach(m_window, std::move(fields),
-                    {.beforeChange =
-                         [this] {
-                             if (m_inWork && m_inWork->isOfFrame) SaveFrameSnapshot();
-                         },
+                    {.beforeChange = [] { SaveFrameSnapshot(); },
                      .changed =
                          [this](bool isMoving) {
                              if (!m_inWork) return;
@@ -51,7 +48,7 @@ const SettingRow* SettingsPage::FindRow(int control) const {
 }
 
 void SettingsPage::Reset(const SettingRow& row) {
-    if (row.isOfFrame) SaveFrameSnapshot();
+    SaveFrameSnapshot();
     row.field.setValue(row.neutral);
     m_fields.EndTyping();
     m_changed(row, Change::kDone);

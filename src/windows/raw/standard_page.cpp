@@ -8,6 +8,7 @@
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/session/light_source.h"
 #include "engine/source/raw_development.h"
 #include "platform/controls.h"
@@ -80,6 +81,7 @@ bool StandardPage::OnCommand(int control, int notification) {
 }
 
 void StandardPage::ChooseLight(int light) {
+    SaveFrameSnapshot();
     RawDevelopSettings& settings = gRawDevelopEngine.settings;
     if (light == kCustomLight) {
         if (IsKeyDown(VK_SHIFT)) {
@@ -105,6 +107,7 @@ void StandardPage::TogglePipette() {
     if (ActivePreviewTool() == PreviewTool::kRawWhiteBalance)
         return ArmPreviewPick(PreviewTool::kFrames, {});
     ArmPreviewPick(PreviewTool::kRawWhiteBalance, [](const DoubleRect& area) {
+        SaveFrameSnapshot();
         const bool isDone = IsKeyDown(VK_ALT) ? CalibrateCamera(area) : RunAutoWhiteBalance(area);
         if (!isDone) MessageBeep();
         RefreshPictureSettings();

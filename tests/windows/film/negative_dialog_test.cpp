@@ -13,6 +13,7 @@
 #include "engine/film/curve_editing.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
+#include "engine/preview/film_base.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/original_kind.h"
 #include "platform/controls.h"
@@ -271,6 +272,36 @@ TEST_F(NegativeDialogTest, PicturesOf8BitsTakeTheExpansionWhenItIsApplied) {
     ClickOn(kApply);
     EXPECT_NEAR(gGeneralSettings.filmBasePairs[3], 255 * std::pow(0.8, 1 / 2.2), 2);
     EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
+
+    // Undo leads to the marks that waited, and back.
+    const auto applied = std::to_array(gGeneralSettings.filmBasePairs);
+    const auto undo = [this] {
+        EXPECT_TRUE(SwapFrameSnapshot());
+        for (const int tab : {1, 0}) test::ClickTab(m_dialog, kTabs, tab);  // shows it anew
+    };
+    undo();
+    EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, kChosenPairs));
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, kApply)));
+    undo();
+    EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, applied));
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
+    // Marks that nobody has applied are a step, too.
+    ClickOn(dialogs::expansion_page::kReset);
+    EXPECT_TRUE(IsWindowEnabled(GetDlgItem(page, kApply)));
+    undo();
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, kApply)));
+}
+
+TEST_F(NegativeDialogTest, TheToleranceIsOneStepOfUndo) {
+    Open(16);
+    CurrentFrame().usmIntensity = 77;
+    ForgetFrameSnapshots();
+    const float before = gFilmTolerance;
+    test::Key(GetDlgItem(m_dialog, kTolerance), VK_HOME);
+    EXPECT_EQ(gFilmTolerance, 0);
+    EXPECT_TRUE(SwapFrameSnapshot());
+    EXPECT_EQ(gFilmTolerance, before);
+    EXPECT_EQ(CurrentFrame().usmIntensity, 77);
 }
 
 }  // namespace

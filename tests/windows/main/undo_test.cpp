@@ -29,6 +29,7 @@
 #include "windows/main/commands.h"
 #include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/palette/palette_general_page.h"
 #include "windows/main/palette/palette_menu.h"
 #include "windows/raw/picture_settings.h"
 
@@ -119,6 +120,40 @@ class UndoTest : public MainWindowTest {
         ForgetFrameSnapshots();
     }
 };
+
+TEST_F(UndoTest, EachPickWithAPipetteIsAStep) {
+    RunSession([](HWND) {
+        RunCommand(kPipettesCommand);
+        const auto pick = [](double x) {
+            Drag(PreviewItem(), At(x, 0.5), At(x, 0.5), {.held = VK_ALT});
+            return CurrentFrame().toneBlocks;
+        };
+        const auto first = pick(0.3), second = pick(0.7);
+        ASSERT_NE(first, second);
+        Undo();
+        EXPECT_EQ(CurrentFrame().toneBlocks, first);
+    });
+}
+
+// It concerns all frames, and has a window of its own.
+TEST_F(UndoTest, TheFilmOfAPictureIsAStep) {
+    RunSession([](HWND) {
+        Sharpen(77);
+        const auto tones = CurrentFrame().toneBlocks;
+        SetNegativeMode(true);
+        test::Pump();
+        ASSERT_NE(CurrentFrame().toneBlocks, tones);
+        const size_t windows = CollectOwnWindows().size();
+        Undo();
+        EXPECT_EQ(gGeneralSettings.internalNegative, 0);
+        EXPECT_EQ(CurrentFrame().toneBlocks, tones);
+        EXPECT_EQ(CurrentFrame().usmIntensity, 77);
+        EXPECT_EQ(CollectOwnWindows().size(), windows - 1);
+        Undo();
+        EXPECT_EQ(gGeneralSettings.internalNegative, 1);
+        EXPECT_NE(CurrentFrame().toneBlocks, tones);
+    });
+}
 
 TEST_F(UndoTest, AClickTakesNothingAway) {
     RunSession([](HWND) {

@@ -10,6 +10,7 @@
 #include "platform/test_waiting.h"
 #include "support/tiff_fixture.h"
 #include "windows/kit/main_window/preview_item.h"
+#include "windows/main/commands.h"
 #include "windows/main/preview/preview_cursor.h"
 #include "windows/main/preview/preview_zoom.h"
 
@@ -88,6 +89,33 @@ TEST_F(MainWindowTest, ZoomsIntoWhatAnotherProgramHasSaved) {
         ZoomToCurrentFrame();
         EXPECT_FALSE(IsPreviewZoomed()) << "the part was the old picture's";
         EXPECT_NEAR(double(PreviewSizeNow().cy) / PreviewSizeNow().cx, 1.5, 0.02);
+    });
+}
+
+TEST_F(MainWindowTest, DeletesNoFrameThatNobodySees) {
+    RunSession([](HWND) {
+        PlaceFrame(CurrentFrame(), {0.1, 0.1, 0.3, 0.3});
+        gFrameList.push_back(CurrentFrame());
+        PlaceFrame(gFrameList.back(), {1.2, 0.1, 0.3, 0.3});
+        TheSessionView().FrameListChanged();
+        ZoomToImageRect({1.2, 0.1, 0.3, 0.3});
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_FALSE(IsPreviewZoomed());
+        EXPECT_EQ(gFrameList.size(), 2u);
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_EQ(gFrameList.size(), 1u);
+        // Undo would bring it back out of sight.
+        ZoomToImageRect({1.2, 0.1, 0.3, 0.3});
+        RunCommand(kUndoCommand);
+        EXPECT_FALSE(IsPreviewZoomed());
+        EXPECT_EQ(gFrameList.size(), 1u);
+        RunCommand(kUndoCommand);
+        EXPECT_EQ(gFrameList.size(), 2u);
+        // What is seen in part can be meant.
+        ZoomToImageRect({0.2, 0.2, 0.3, 0.3});
+        RunCommand(kDeleteFrameCommand);
+        EXPECT_TRUE(IsPreviewZoomed());
+        EXPECT_EQ(gFrameList.size(), 1u);
     });
 }
 

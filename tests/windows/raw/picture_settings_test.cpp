@@ -11,6 +11,7 @@
 #include "engine/base/files/atomic_file.h"
 #include "engine/raw/develop_scales.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/source/raw_development.h"
 #include "platform/controls.h"
 #include "support/raw_fixture.h"
@@ -133,6 +134,28 @@ TEST_F(PictureSettingsTest, DevelopsCameraRawPictures) {
     ChooseLight(kTungstenLight);
     EXPECT_EQ(Text(kTemperature), "2850");
     EXPECT_LT(GetRValue(Shown()), GetRValue(before));
+}
+
+TEST_F(PictureSettingsTest, EachChangeOfTheDevelopmentIsAStepOfUndo) {
+    OpenRaw();
+    OpenPanel();
+    const auto development = [] { return CaptureDevelopValues(); };
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"a typed number", [this] { TypeInto(kExposure, "1"); }},
+        {"a slider", [this] { test::Key(Find(kTemperatureSlider), VK_END); }},
+        {"a light", [this] { ChooseLight(kTungstenLight); }},
+        {"back to neutral", [this] { test::Click(Find(kResetTemperature)); }}};
+    for (const auto& [name, change] : changes) {
+        const DevelopPreset before = development();
+        change();
+        const DevelopPreset after = development();
+        EXPECT_FALSE(MatchesDevelopValues(before)) << name;
+        for (const DevelopPreset& expected : {before, after}) {
+            EXPECT_TRUE(SwapFrameSnapshot()) << name;
+            EXPECT_EQ(development().exposure, expected.exposure) << name;
+            EXPECT_EQ(development().colorTemperature, expected.colorTemperature) << name;
+        }
+    }
 }
 
 TEST_F(PictureSettingsTest, TakesTheOtherFormWithAnotherKindOfPicture) {

@@ -62,6 +62,20 @@ void ForgetHdrOutput() {
     RefreshPreviewFromStore();
 }
 
+void UseFilm(bool isNegative, bool isKodachrome) {
+    const PictureChoices before = PictureChoices::Present();
+    if (isNegative == before.isNegative && isKodachrome == before.isKodachrome) return;
+    SaveFrameSnapshot();
+    WritableGeneralSettings().internalNegative = isNegative;
+    WritableGeneralSettings().internalNegativeNikon = 0;
+    SetKodachromeMode(isKodachrome);
+    // Pictures of 8 bits are finished by their tones.
+    const bool hasItsTones =
+        isNegative == before.isNegative || gCurrentImage.isDeep || SwitchTonesOfFilm();
+    ShowPictureChoices(before);
+    if (isNegative && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
+}
+
 }  // namespace
 
 void OpenSoftProof() {
@@ -179,27 +193,21 @@ void GeneralPage::ChooseProcessMode() {
 
 void GeneralPage::ChooseFilm() {
     const uint32_t film = ComboGetSelectedData(m_window, kFilmList);
-    SetNegativeMode(film == kNegative);
-    const bool isKodachrome = film == kKodachrome;
-    if (isKodachrome == (gGeneralSettings.internalKodachrome != 0)) return;
-    SaveFrameSnapshot();
-    SetKodachromeMode(isKodachrome);
-    SetupColorTransforms();
-    RefreshPreviewFromStore();
-    TheSessionView().SettingsChanged();
+    UseFilm(film == kNegative, film == kKodachrome);
 }
 
 void SetNegativeMode(bool isNegative) {
-    if (isNegative == (gGeneralSettings.internalNegative != 0)) return;
-    SaveFrameSnapshot();
-    WritableGeneralSettings().internalNegative = isNegative;
-    SetKodachromeMode(false);
-    WritableGeneralSettings().internalNegativeNikon = 0;
-    // Pictures of 8 bits are finished by their tones.
-    const bool hasItsTones = gCurrentImage.isDeep || SwitchTonesOfFilm();
-    ReadPreviewFromFile();
+    if (isNegative != (gGeneralSettings.internalNegative != 0)) UseFilm(isNegative, false);
+}
+
+void ShowPictureChoices(const PictureChoices& before) {
+    const PictureChoices now = PictureChoices::Present();
+    const bool isOtherKind = now.isNegative != before.isNegative;
+    const bool isOtherFilm = now.isKodachrome != before.isKodachrome;
+    if (isOtherFilm) SetupColorTransforms();
+    isOtherKind ? ReadPreviewFromFile() : RefreshPreviewFromStore();
+    if (!isOtherKind && !isOtherFilm) return;
     TheSessionView().SettingsChanged();
-    if (isNegative && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
     if (IsEditingJobEntry()) return;
     KeepFilmOfPicture(gSessionFile);
     // Hot folders, which a program of their own watches, take pictures for what they are here.

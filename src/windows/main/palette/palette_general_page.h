@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "dialogs/general_page.h"
+#include "engine/session/picture_choices.h"
 #include "windows/main/palette/palette_page.h"
 #include "windows/proof/soft_proof_button.h"
 
@@ -34,5 +35,7 @@ void OpenSoftProof();
 
 // Reads the picture anew as a negative, or as it is.
 void SetNegativeMode(bool isNegative);
+// After something else than `before` was chosen for the whole picture, by hand or by Undo.
+void ShowPictureChoices(const PictureChoices& before);
 
 }  // namespace qm

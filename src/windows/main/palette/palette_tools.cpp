@@ -18,6 +18,7 @@
 #include "windows/kit/places/window_places.h"
 #include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/palette/palette_general_page.h"
 #include "windows/main/preview/preview_cursor.h"
 #include "windows/main/preview/preview_zoom.h"
 #include "windows/selective/grey_dialog.h"
@@ -104,9 +105,12 @@ void OpenExpertSettings() { RunExpertDialog(GetControlPalette()); }
 
 void UndoFrameChange() {
     FlushPendingFieldCorrection();
+    if (ShowWholeFor(CurrentFrame()) || ShowWholeFor(FrameSnapshot())) return;
+    const PictureChoices before = PictureChoices::Present();
     if (!SwapFrameSnapshot()) return MessageBeep();
-    ChangeWithoutUndo([] {
+    ChangeWithoutUndo([&before] {
         ForgetMissingRetouching(gFrameList);
+        if (PictureChoices::Present() != before) ShowPictureChoices(before);
         ShowChangedFrames();
     });
 }

@@ -126,6 +126,7 @@ void ActOnHoverState(POINT pressed) {
 
 void UsePipette(POINT pressed) {
     const bool staysArmed = IsKeyDown(VK_ALT);
+    SaveFrameSnapshot();
     ApplyPipettePick(static_cast<Pipette>(HoverState()), pressed);
     if (!staysArmed) SetActivePreviewTool(PreviewTool::kFrames);
     TheSessionView().FrameChanged();

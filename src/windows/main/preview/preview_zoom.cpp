@@ -177,6 +177,12 @@ void ZoomToCurrentFrame() {
 
 void ZoomToImageRect(const DoubleRect& area) { ZoomTo(area); }
 
+bool ShowWholeFor(const FrameSettings& frame) {
+    if (!IsPreviewZoomed() || DoRectsMeet(frame.frameRect, Preview().VisiblePart())) return false;
+    LeaveZoomIfZoomed();
+    return true;
+}
+
 void LeaveZoomIfZoomed() {
     if (!IsPreviewZoomed()) return;
     if (OpenOtherPictureInPlace()) return;
