@@ -27,7 +27,9 @@ inline constexpr int TPM_BOTTOMALIGN = 0x20, TPM_RIGHTBUTTON = 2, TPM_NONOTIFY =
 // With TPM_RETURNCMD answers the chosen command (0: none); else the owner gets WM_COMMAND.
 int TrackPopupMenu(HMENU menu, unsigned flags, int screenX, int screenY, HWND owner);
 
-inline constexpr int FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16;
+// Our own one, FREPEAT: the command goes on while the key is held. All others are given once for
+// each press.
+inline constexpr int FVIRTKEY = 1, FSHIFT = 4, FCONTROL = 8, FALT = 16, FREPEAT = 32;
 struct ACCEL {
     uint8_t fVirt = FVIRTKEY;
     uint16_t key = 0;  // VK_..., a letter or a digit

@@ -121,6 +121,10 @@ void Desktop::Press(const std::vector<std::string>& keys) const {
     Do(arguments);
 }
 
+void Desktop::HoldKey(const std::string& key) const {
+    Do({"keydown", key, "sleep", "1.2", "keyup", key});
+}
+
 void Desktop::Type(const std::string& text) const { Do({"type", text}); }
 
 void Desktop::MoveMouse(POINT point) const {

@@ -32,6 +32,7 @@ class Desktop {
     void Activate(const std::string& title) const;
     // "Return", "ctrl+q", one after the other.
     void Press(const std::vector<std::string>& keys) const;
+    void HoldKey(const std::string& key) const;  // until it has repeated itself many times
     void Type(const std::string& text) const;
     void MoveMouse(POINT point) const;
     void HoldMouse(bool isDown) const;

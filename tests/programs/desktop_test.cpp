@@ -136,13 +136,17 @@ TEST_F(DesktopTest, GivesAHostAllFramesUnderThePicturesName) {
     desktop.Activate("^Assign Profile$");
     desktop.Press({"Return"});
     const RECT patch = desktop.WaitForColor(kPatch);
-    for (const int32_t x : {patch.left, patch.left + GetRectWidth(patch) / 2}) {
+    const int32_t third = GetRectWidth(patch) / 3;
+    for (const int32_t x : {patch.left, patch.left + third, patch.left + 2 * third}) {
         desktop.MoveMouse({x, patch.top});
         desktop.HoldMouse(true);
         desktop.MoveMouse({x + 20, patch.top + 30});
-        desktop.MoveMouse({x + GetRectWidth(patch) / 3, patch.bottom});
+        desktop.MoveMouse({x + third - 10, patch.bottom});
         desktop.HoldMouse(false);
     }
+    // One frame for each press, however long the key is down.
+    desktop.Activate("^Quillomere lake_7.tif$");
+    desktop.HoldKey("Delete");
     desktop.Activate("^Quillomere 1.0$");
     desktop.Press({"Return"});  // "Process"
     desktop.WaitUntil([&] { return ListFolder(File("out")).size() == 2; }, "no two frames");

@@ -220,7 +220,7 @@ void FitDialog(Window& window) {
     if (needed != window.widget->size()) SetSize(window, needed);
 }
 
-bool HandleDialogKey(HWND control, const QKeyEvent& event) {
+bool HandleDialogKey(HWND control, const QKeyEvent& event, bool isRepeated) {
     const HWND top = GetTopWindow(control);
     const Window* dialog = Find(top);
     const Window* window = Find(control);
@@ -235,7 +235,7 @@ bool HandleDialogKey(HWND control, const QKeyEvent& event) {
         return false;
     }
     // A key that is still held answers what was asked before, not this question.
-    if (event.isAutoRepeat()) return true;
+    if (isRepeated) return true;
     if (isEnter) return PressDefaultButton(control);
     Cancel(top);
     return true;

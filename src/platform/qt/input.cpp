@@ -117,7 +117,23 @@ bool OnMouse(HWND handle, QObject* receiver, QMouseEvent* event) {
     return DeliverEvent(handle, receiver, event, message);
 }
 
+// A held key also sends releases, and X11 gives each the time of the press that follows. Qt finds
+// it out only where both have come at once.
+bool IsRepeated(const QKeyEvent& event) {
+    static struct {
+        quint32 key;
+        quint64 time;
+    } released{};
+    if (event.type() == QEvent::KeyRelease) {
+        released = {event.nativeScanCode(), event.timestamp()};
+        return event.isAutoRepeat();
+    }
+    return event.isAutoRepeat() || (released.key != 0 && event.nativeScanCode() == released.key &&
+                                    event.timestamp() == released.time);
+}
+
 bool OnKey(HWND handle, QObject* receiver, QKeyEvent* event) {
+    const bool isRepeated = IsRepeated(*event);
     const bool isPress = event->type() == QEvent::KeyPress;
     const bool isSystem = event->modifiers().testFlag(Qt::AltModifier);
     MSG message;
@@ -125,12 +141,12 @@ bool OnKey(HWND handle, QObject* receiver, QKeyEvent* event) {
     message.message =
         isPress ? (isSystem ? WM_SYSKEYDOWN : WM_KEYDOWN) : (isSystem ? WM_SYSKEYUP : WM_KEYUP);
     message.wParam = static_cast<uintptr_t>(VirtualKeyOf(*event));
-    message.lParam = 1 | (event->isAutoRepeat() ? 1 << 30 : 0);
+    message.lParam = 1 | (isRepeated ? kRepeatedKey : 0);
     message.keys = KeyFlags({}, event->modifiers());
     message.pt = CursorPoint();
     const Delivery delivery;
     if (RunHooks(WH_MSGFILTER, MSGF_DIALOGBOX, message) ||
-        (isPress && HandleDialogKey(handle, *event))) {
+        (isPress && HandleDialogKey(handle, *event, isRepeated))) {
         event->accept();
         return true;
     }

@@ -176,6 +176,7 @@ bool TranslateAccelerator(HWND window, HACCEL handle, const MSG& message) {
                           (message.keys & MK_ALT ? FALT : 0U);
     for (const ACCEL& key : *table) {
         if (key.key != message.wParam || (key.fVirt & (FSHIFT | FCONTROL | FALT)) != held) continue;
+        if (message.lParam & kRepeatedKey && !(key.fVirt & FREPEAT)) return true;
         SendMessage(window, WM_COMMAND, MAKELONG(key.cmd, 1));
         return true;
     }

@@ -65,7 +65,7 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
     // --- The window -------------------------------------------------------------------------
 
     bool OnInitDialog() override {
-        AddOwnWindow(m_window);
+        AddOwnWindow(m_window, {.hasMainKeys = true});
         AddSessionWindow(this);
         m_links = {.changed = [this] { FilmChanged(); },
                    .editing = [this](bool) { ShowControls(); },
@@ -397,12 +397,8 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
                 CurrentFrame().filmColorCastRemoval = IsItemChecked(m_window, kCastRemoval);
                 FilmChanged();
                 return true;
-            case kUndoCommand:
-                if (m_curves->IsEditing()) {
-                    m_curves->Undo();
-                } else {
-                    PostCommand(GetMainWindow(), kUndoCommand);
-                }
+            case kUndoCommand:  // else it goes to the main window
+                m_curves->Undo();
                 return true;
             case IDCANCEL:
             case kCloseCommand:

@@ -132,11 +132,11 @@ HACCEL CreateMainAccelerators() {
     keys.push_back({kAlt, VK_OEM_COMMA, kAssistantKeyCommand});
     // On many keyboards "+" takes Shift.
     for (const uint16_t plus : {VK_ADD, VK_OEM_PLUS}) {
-        keys.push_back({kAlt, plus, kRaiseValueCommand});
-        keys.push_back({kAlt | FSHIFT, plus, kRaiseValueCommand});
+        keys.push_back({kAlt | FREPEAT, plus, kRaiseValueCommand});
+        keys.push_back({kAlt | FREPEAT | FSHIFT, plus, kRaiseValueCommand});
     }
     for (const uint16_t minus : {VK_SUBTRACT, VK_OEM_MINUS}) {
-        keys.push_back({kAlt, minus, kLowerValueCommand});
+        keys.push_back({kAlt | FREPEAT, minus, kLowerValueCommand});
     }
     for (uint16_t digit = 0; digit < 10; ++digit) {
         const auto command = static_cast<uint16_t>(kFirstDigitCommand + digit);

@@ -225,7 +225,7 @@ class PipetteWindow : public DialogPanelBase, public SessionView {
             m_pages[size_t(i)] = std::make_unique<PipettePage>(m_window, i);
             m_pages[size_t(i)]->OpenAsPage();
         }
-        AddOwnWindow(m_window);
+        AddOwnWindow(m_window, {.hasMainKeys = true});
         AddSessionWindow(this);
         Arrange();
         return false;

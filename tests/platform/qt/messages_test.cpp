@@ -239,7 +239,9 @@ TEST_F(MessagesTest, DisabledWindowsShowTheirMouseToToolsOnly) {
 TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
     static HACCEL table;
     static HWND target;
-    const ACCEL keys[] = {{FVIRTKEY | FCONTROL, 'D', 555}, {FVIRTKEY, VK_F5, 556}};
+    const ACCEL keys[] = {{FVIRTKEY | FCONTROL, 'D', 555},
+                          {FVIRTKEY, VK_F5, 556},
+                          {FVIRTKEY | FREPEAT, VK_F6, 557}};
     table = CreateAcceleratorTable(keys);
     target = m_dialog;
     const HHOOK hook = SetWindowsHookEx(WH_MSGFILTER, [](int, uintptr_t, intptr_t lParam) {
@@ -248,10 +250,15 @@ TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
     test::Key(Item(10), 'D', MK_CONTROL);
     test::Key(Item(10), VK_F5);
     test::Key(Item(10), 'D');
+    for (const int key : {VK_F5, VK_F6}) {
+        for (const bool isRepeated : {false, true, true}) test::HoldKey(Item(10), key, isRepeated);
+        test::ReleaseKey(key);
+    }
     UnhookWindowsHookEx(hook);
     std::vector<int> commands;
     for (const Seen& seen : gSeen) commands.push_back(seen.id);
-    EXPECT_EQ(commands, (std::vector<int>{555, 556, 10}));  // 10: the text of the field
+    // 10: the text of the field. Only some go on while their key is held.
+    EXPECT_EQ(commands, (std::vector<int>{555, 556, 10, 556, 557, 557, 557}));
     EXPECT_EQ(GetWindowText(Item(10)), "d");
 }
 

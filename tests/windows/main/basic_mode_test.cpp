@@ -110,6 +110,16 @@ TEST_F(BasicModeTest, SetsTheFrameAndSurvivesARestart) {
     });
 }
 
+// Its window stands for the palette.
+TEST_F(BasicModeTest, ClosingItsWindowByAKeyEndsTheSession) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) {
+        SwitchToBasic();
+        test::Key(GetBasicWindow(), 'W', MK_CONTROL);
+        EXPECT_TRUE(IsMainDialogEnding());
+    });
+}
+
 TEST_F(BasicModeTest, ShowsTheSizeOfAStraightenedImage) {
     LoadCompanionLibrary();
     RunSession([&](HWND) {

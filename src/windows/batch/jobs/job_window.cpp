@@ -360,7 +360,7 @@ bool JobWindow::OnKey(const KeyInput& key) {
         case 'X':
             return OnCommand(kCut, BN_CLICKED);
         case 'V':
-            return OnCommand(kPaste, BN_CLICKED);
+            return key.isRepeated || OnCommand(kPaste, BN_CLICKED);
         default:
             return false;
     }

@@ -174,11 +174,14 @@ bool DialogPanelBase::DropInDrag(const MSG& message) {
 
 // Fields keep the keys with which texts are edited.
 bool DialogPanelBase::TranslateKey(const MSG& message) {
-    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
-    const bool isUndo = message.wParam == 'Z' && m_takesUndoKey;
-    const bool isClose = message.wParam == 'W';
-    if (IsTextField(message.hwnd) && message.keys & MK_CONTROL && !isUndo && !isClose) return false;
-    return TranslateAccelerator(m_window, GetMainAccelerators(), message);
+    const std::optional<KeyInput> key = ReadKey(message);
+    if (!key || !key->isPressed) return false;
+    const bool isUndo = key->key == 'Z' && m_takesUndoKey;
+    const bool isClose = key->key == 'W';
+    const bool isControl = (key->keys & (MK_CONTROL | MK_ALT)) == MK_CONTROL;
+    if (IsTextField(key->control) && isControl && !isUndo && !isClose) return false;
+    const HWND window = isClose ? m_window : FindKeyWindow(*key);
+    return TranslateAccelerator(window, GetMainAccelerators(), message);
 }
 
 intptr_t DialogPanelBase::DialogProc(HWND window, unsigned message, uintptr_t wParam,

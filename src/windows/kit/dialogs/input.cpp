@@ -10,11 +10,11 @@ namespace {
 
 InputWatch* gNewestWatch = nullptr;
 HHOOK gWatchHook;
+constexpr int kWasDown = 30;  // the bit of a key that repeats itself
 
 }  // namespace
 
 std::optional<KeyInput> ReadKey(const MSG& message) {
-    constexpr int kWasDown = 30;  // the bit of a key that repeats itself
     const bool isPressed = message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN;
     if (!isPressed && message.message != WM_KEYUP && message.message != WM_SYSKEYUP) return {};
     return KeyInput{.key = static_cast<int>(message.wParam),
@@ -22,6 +22,15 @@ std::optional<KeyInput> ReadKey(const MSG& message) {
                     .isPressed = isPressed,
                     .isRepeated = isPressed && (message.lParam >> kWasDown & 1) != 0,
                     .control = message.hwnd};
+}
+
+MSG MakeKeyMessage(const KeyInput& key) {
+    return {.hwnd = key.control,
+            .message = key.isPressed ? WM_KEYDOWN : WM_KEYUP,
+            .wParam = static_cast<uintptr_t>(key.key),
+            .lParam = intptr_t{key.isRepeated} << kWasDown,
+            .pt = {},
+            .keys = key.keys};
 }
 
 std::optional<MouseInput> ReadMouse(const MSG& message) {

@@ -35,6 +35,8 @@ struct MouseInput {
 // Nothing for messages of another kind.
 std::optional<KeyInput> ReadKey(const MSG& message);
 std::optional<MouseInput> ReadMouse(const MSG& message);
+// The other way.
+MSG MakeKeyMessage(const KeyInput& key);
 
 // Sees the input of all the program's windows before they do, for as long as it lives. Who answers
 // true keeps it from them.

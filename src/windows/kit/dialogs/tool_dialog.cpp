@@ -25,10 +25,12 @@ constexpr unsigned kAltInterval = 100;  // ms
 constexpr int kResetAllText = 401;
 
 bool gIsToolOpen = false;
+HWND gOpenTool;
 
 }  // namespace
 
 const bool& gToolDialogOpen = gIsToolOpen;
+HWND GetOpenTool() { return IsWindow(gOpenTool) ? gOpenTool : HWND(); }
 
 bool ToolDialog::RunTool() {
     if (gToolDialogOpen) return false;
@@ -60,6 +62,7 @@ void ToolDialog::BeginAgain(const std::function<void()>& select) {
 // --- The dialog -----------------------------------------------------------------------------
 
 bool ToolDialog::OnInitDialog() {
+    gOpenTool = m_window;
     SaveForCancel();
     InitTool();
     // What opening the tool has changed is taken back by Cancel, or when the tool is closed.

@@ -19,6 +19,7 @@ namespace qm {
 
 // Set while a correction dialog is open; others don't open then.
 extern const bool& gToolDialogOpen;
+HWND GetOpenTool();  // null without one
 
 class ToolDialog : public DialogPanelBase {
  public:

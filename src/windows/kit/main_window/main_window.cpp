@@ -1,6 +1,8 @@
 #include "windows/kit/main_window/main_window.h"
 
 #include "engine/settings/general_settings.h"
+#include "windows/kit/dialogs/tool_dialog.h"
+#include "windows/kit/places/own_windows.h"
 
 namespace qm {
 namespace {
@@ -29,14 +31,16 @@ HACCEL GetMainAccelerators() {
 
 void SetMainAccelerators(HACCEL keys) { gMainAccelerators = keys; }
 
+HWND FindKeyWindow(const KeyInput& key) {
+    const HWND pressedIn = GetTopWindow(key.control);
+    if (!HasMainKeys(pressedIn)) return pressedIn;
+    if (const HWND tool = GetOpenTool()) return tool;
+    // While film curves are edited, all windows but theirs wait.
+    return IsWindowEnabled(GetMainWindow()) ? GetMainWindow() : pressedIn;
+}
+
 bool PressMainKey(const KeyInput& key) {
-    if (!key.isPressed) return false;
-    const MSG message{.hwnd = key.control,
-                      .message = WM_KEYDOWN,
-                      .wParam = static_cast<uintptr_t>(key.key),
-                      .pt = {},
-                      .keys = key.keys};
-    return TranslateAccelerator(GetMainWindow(), GetMainAccelerators(), message);
+    return TranslateAccelerator(FindKeyWindow(key), GetMainAccelerators(), MakeKeyMessage(key));
 }
 
 }  // namespace qm

@@ -29,7 +29,11 @@ bool IsBasicMode();
 // undo, close and "select all".
 HACCEL GetMainAccelerators();
 void SetMainAccelerators(HACCEL keys);
-// The key does what it does in the main window. False when that has no use for it.
+// Whose command a key gives: mostly that of the window where it is pressed. In the small windows
+// beside the preview, which a mere click brings to the front, it is still meant for the tool that
+// is open, else for the main window.
+HWND FindKeyWindow(const KeyInput& key);
+// Gives that window the command of the key. False when there is none.
 bool PressMainKey(const KeyInput& key);
 
 // The rest is done by the main window's own files, in windows/main/.

@@ -6,28 +6,42 @@
 namespace qm {
 namespace {
 
-std::vector<HWND> gOwnWindows;
-std::vector<HWND> gBehind;  // those of them that others may lie over
+struct OwnWindow {
+    HWND window;
+    OwnWindowTraits traits;
+};
+std::vector<OwnWindow> gOwnWindows;
+
+const OwnWindow* FindOwn(HWND window) {
+    const auto found = std::ranges::find(gOwnWindows, window, &OwnWindow::window);
+    return found == gOwnWindows.end() ? nullptr : &*found;
+}
 
 }  // namespace
 
-void AddOwnWindow(HWND window, bool behind) {
-    if (std::find(gOwnWindows.begin(), gOwnWindows.end(), window) != gOwnWindows.end()) return;
+void AddOwnWindow(HWND window, OwnWindowTraits traits) {
+    if (FindOwn(window)) return;
     // Never before its owner: some desktops keep a window above that only if it was shown first.
-    const auto owner = std::find(gOwnWindows.begin(), gOwnWindows.end(), GetParent(window));
+    const auto owner = std::ranges::find(gOwnWindows, GetParent(window), &OwnWindow::window);
     const auto first = owner == gOwnWindows.end() ? gOwnWindows.begin() : std::next(owner);
-    gOwnWindows.insert(behind ? first : gOwnWindows.end(), window);
-    std::erase_if(gBehind, [](HWND old) { return !IsWindow(old); });
-    if (behind) gBehind.push_back(window);
+    gOwnWindows.insert(traits.isBehind ? first : gOwnWindows.end(), {window, traits});
 }
 
 bool IsBehindOwnWindows(HWND window) {
-    return std::find(gBehind.begin(), gBehind.end(), window) != gBehind.end();
+    const OwnWindow* const own = FindOwn(window);
+    return own && own->traits.isBehind;
+}
+
+bool HasMainKeys(HWND window) {
+    const OwnWindow* const own = FindOwn(window);
+    return own && own->traits.hasMainKeys;
 }
 
 std::vector<HWND> CollectOwnWindows() {
-    std::erase_if(gOwnWindows, [](HWND window) { return !IsWindow(window); });
-    return gOwnWindows;
+    std::erase_if(gOwnWindows, [](const OwnWindow& own) { return !IsWindow(own.window); });
+    std::vector<HWND> windows;
+    for (const OwnWindow& own : gOwnWindows) windows.push_back(own.window);
+    return windows;
 }
 
 void UpdateOwnWindows() {
@@ -35,8 +49,8 @@ void UpdateOwnWindows() {
 }
 
 bool IsActiveWindowOwn() {
-    const std::vector<HWND> windows = CollectOwnWindows();
-    return std::find(windows.begin(), windows.end(), GetActiveWindow()) != windows.end();
+    const HWND active = GetActiveWindow();
+    return IsWindow(active) && FindOwn(active);
 }
 
 void BringOwnWindowsToTop() {

@@ -8,10 +8,17 @@
 
 namespace qm {
 
-// Whoever opens such a window adds it; a destroyed one is forgotten by itself. One that is `behind`
-// the others never comes to lie over them when all are brought to the top.
-void AddOwnWindow(HWND window, bool behind = false);
+struct OwnWindowTraits {
+    // Never comes to lie over the others when all are brought to the top.
+    bool isBehind = false;
+    // A small window beside the preview. It has no keys of its own but the one that closes it
+    // (`FindKeyWindow`).
+    bool hasMainKeys = false;
+};
+// Whoever opens such a window adds it; a destroyed one is forgotten by itself.
+void AddOwnWindow(HWND window, OwnWindowTraits traits = {});
 bool IsBehindOwnWindows(HWND window);
+bool HasMainKeys(HWND window);
 std::vector<HWND> CollectOwnWindows();
 
 // Paints them now, after work that left them waiting.

@@ -176,7 +176,7 @@ class BasicSession : private SessionView {
         m_window = OpenCompanionWindow(FillCompanionInitBlock(CurrentFrame()), TakeCompanionCommand,
                                        GetMainWindow());
         if (!m_window) return false;
-        AddOwnWindow(m_window);
+        AddOwnWindow(m_window, {.hasMainKeys = true});
         AddSessionWindow(this);
         m_keys.emplace(InputWatch::Watcher{.key = TakeKey});
         return true;

@@ -166,7 +166,7 @@ class FlowGuideWindow : public DialogPanelBase, private SessionView {
 std::unique_ptr<FlowGuideWindow> gFlowGuide;
 
 bool FlowGuideWindow::OnInitDialog() {
-    AddOwnWindow(m_window);
+    AddOwnWindow(m_window, {.hasMainKeys = true});
     AddSessionWindow(this);
     SetHelpOverride([this]() -> std::optional<HelpText> {
         constexpr int kDrawAndPressEnter = 37012;

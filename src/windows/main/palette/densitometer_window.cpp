@@ -27,7 +27,7 @@ bool DensitometerWindow::OnInitDialog() {
     ResizeWindow(m_window, size.cx + 2 * margin, size.cy + 2 * margin);
     MoveWindowToRect(m_page->Window(), {margin, margin, margin + size.cx, margin + size.cy});
     ShowWindow(m_page->Window(), SW_SHOWNOACTIVATE);
-    AddOwnWindow(m_window);
+    AddOwnWindow(m_window, {.hasMainKeys = true});
     return true;
 }
 

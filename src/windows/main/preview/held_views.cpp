@@ -1,8 +1,5 @@
 #include "windows/main/preview/held_views.h"
 
-#include "dialogs/densitometer_window.h"
-#include "dialogs/picture_settings.h"
-#include "dialogs/pipettes.h"
 #include "dialogs/selective_color.h"
 #include "engine/frames/extreme_point.h"
 #include "engine/frames/frame_list.h"
@@ -12,7 +9,6 @@
 #include "engine/settings/general_settings.h"
 #include "engine/source/resolution_steps.h"
 #include "platform/dialog.h"
-#include "platform/menu.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/frames/frame_overlay.h"
@@ -82,12 +78,16 @@ void HoldView(HeldView view) {
     }
 }
 
-// The mask also helps where single colours are corrected inside of it.
-bool WorksHere(int key) {
+bool WorksHere(const KeyInput& key) {
+    const HWND window = GetTopWindow(key.control);
     // The job window is no place from which to look at the picture.
-    if (key == VK_F5 && GetActiveWindow() == GetJobWindow()) return false;
-    return IsActiveWindowOwn() ||
-           (key == VK_F7 && GetDialogId(GetActiveWindow()) == dialogs::selective_color::kDialog);
+    if (key.key == VK_F5 && window == GetJobWindow()) return false;
+    // The mask also helps where single colours are corrected inside of it.
+    if (GetDialogId(FindKeyWindow(key)) == dialogs::selective_color::kDialog)
+        return key.key == VK_F7;
+    // Other tools, and windows that stand in place of this one, have keys of their own.
+    return IsActiveWindowOwn() && IsWindowEnabled(GetMainWindow()) &&
+           IsWindowVisible(GetMainWindow());
 }
 
 bool HandleViewKey(const KeyInput& input) {
@@ -97,7 +97,7 @@ bool HandleViewKey(const KeyInput& input) {
         if (key == gHeldKey) EndHeldView();
         return true;
     }
-    if (input.keys & MK_ALT || !WorksHere(key)) return false;
+    if (input.keys & MK_ALT || !WorksHere(input)) return false;
     // A held key repeats itself.
     if (key != gHeldKey) {
         HoldView(key == VK_F5   ? HeldView::kDarkest
@@ -108,28 +108,12 @@ bool HandleViewKey(const KeyInput& input) {
     return true;
 }
 
-// The small windows beside the preview have no keys of their own but those that close them. Those
-// of the main window work there too.
-bool PassKeyOn(const KeyInput& key) {
-    const HWND window = GetTopWindow(key.control);
-    const int dialog = GetDialogId(window);
-    const bool isSmallWindow = dialog == dialogs::picture_settings::kDialog ||
-                               dialog == dialogs::densitometer_window::kDialog ||
-                               dialog == dialogs::pipettes::kDialog;
-    if (!isSmallWindow || !IsWindowEnabled(window) || key.key == 'W') return false;
-    const bool isTyping = GetWindowType(key.control) == WindowType::Edit;
-    if (isTyping && (key.keys & MK_CONTROL) != 0 && (key.keys & MK_ALT) == 0) return false;
-    return PressMainKey(key);
-}
-
-bool WatchKey(const KeyInput& key) { return HandleViewKey(key) || PassKeyOn(key); }
-
 }  // namespace
 
 void WatchViewKeys(bool isOpen) {
     static std::optional<InputWatch> watch;
     watch.reset();
-    if (isOpen) watch.emplace(InputWatch::Watcher{.key = WatchKey});
+    if (isOpen) watch.emplace(InputWatch::Watcher{.key = HandleViewKey});
 }
 
 void HoldExtremePoint(bool brightest) {

@@ -7,7 +7,7 @@
 
 namespace qm {
 
-// While the main window is open, these keys work in all of the program's own windows.
+// While the main window is open, these keys work in all windows beside the preview.
 void WatchViewKeys(bool isOpen);
 // Until `EndHeldView`.
 void HoldExtremePoint(bool brightest);
