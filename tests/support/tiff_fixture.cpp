@@ -24,7 +24,7 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     constexpr int kRational = 5;
     const uint32_t entries = 12 + (picture.orientation ? 1 : 0) + (picture.make.empty() ? 0 : 2) +
                              (picture.extraSample < 0 ? 0 : 1) + (picture.profile.empty() ? 0 : 1) +
-                             (picture.infrared.empty() ? 0 : 1);
+                             (picture.infrared.empty() ? 0 : 1) + (picture.isPhotograph ? 1 : 0);
     const uint32_t bitsPlace = 8 + 2 + entries * 12 + 4;
     const uint32_t resolutionPlace = bitsPlace + 8;
     const uint32_t makePlace = resolutionPlace + 8;
@@ -63,6 +63,9 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     constexpr int kUndefined = 7;
     const auto profileBytes = static_cast<uint32_t>(picture.profile.size());
     const uint32_t infraredPlace = pixelPlace + bytes + profileBytes;
+    const auto infraredBytes = static_cast<uint32_t>(
+        picture.infrared.empty() ? 0 : 8 + 2 * picture.infrared.size());
+    if (picture.isPhotograph) entry(34665, kLong, 1, infraredPlace + infraredBytes);
     if (!picture.profile.empty()) {
         entry(34675, kUndefined, profileBytes, pixelPlace + bytes);
     }
@@ -77,6 +80,11 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     file.append(picture.profile.begin(), picture.profile.end());
     if (!picture.infrared.empty()) put(infraredPlace + 8, 8);
     for (const uint16_t sample : picture.infrared) put(sample, 2);
+    if (picture.isPhotograph) {
+        put(1, 2);
+        entry(33434, kRational, 1, resolutionPlace);  // some exposure time
+        put(0, 4);
+    }
     std::ofstream(path, std::ios::binary) << file;
 }
 

@@ -20,6 +20,7 @@ struct TestPicture {
     int extraSample = -1;     // what a fourth channel means, as the tag says it; -1: no tag
     std::string make, model;  // of the camera; empty for none
     bool isBigEndian = false;
+    bool isPhotograph = false;  // notes an exposure time
 
     TestPicture(int32_t width, int32_t height, int channels, int bits)
         : width(width),

@@ -124,8 +124,7 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
     }
     AssignProfileUnasked();
     FrameSettings set = frame;
-    if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set,
-                                                  GeometryFrom::kSet, DescribeFramedPicture()))
+    if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, GeometryFrom::kSet))
         return LoadString(kSetIsGone);
     frame = set;
     PlaceOnPicture(folder, set, frame);

@@ -18,20 +18,11 @@ namespace {
 
 constexpr int32_t kFirstFrameId = 16000;
 constexpr char kFrameName[] = "Frame";
-constexpr uint8_t kVisibleDustMode = 1;
-constexpr uint8_t kInfraredDustModes[] = {4, 5};
+constexpr uint8_t kVisibleDustMode = 1, kAutomaticInfraredMode = 4, kInfraredMode = 5;
 
 template <class Value>
 void LimitTo255(Value& value) {
     value = std::min<Value>(value, 255);
-}
-
-void RepairDustMode(FrameSettings& frame, const FrameSource& source) {
-    if (!source.hasInfrared) return;
-    const bool usable = source.infraredChannelCode != 0;
-    const bool infrared =
-        std::ranges::find(kInfraredDustModes, frame.dustMode) != std::end(kInfraredDustModes);
-    if (usable ? frame.dustMode == kVisibleDustMode : infrared) frame.dustMode = 0;
 }
 
 // All false for what is no number.
@@ -76,6 +67,7 @@ void ForgetNoiseSettings(FrameSettings& frame, const FrameSource& source) {
 }
 
 void ValidateFrame(FrameSettings& frame, const FrameSource& source) {
+    FitToChannels(frame, source);
     KeepInsideImage(frame, source.preview);
     if (!IsFineRotation(frame.fineRotation) || !IsFrameRect(frame.unrotatedRect))
         ResetFrameRotation(frame);
@@ -112,6 +104,19 @@ bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
 }
 
 }  // namespace
+
+void FitToChannels(FrameSettings& frame, const FrameSource& source) {
+    if (source.xResolution <= 0) return;  // no picture is open
+    const bool hasInfrared = source.infraredChannelCode != 0;
+    if (frame.hdrInfrared && !hasInfrared) {
+        frame.hdrInfrared = 0;
+        frame.dustMode = frame.savedDustMode;
+    }
+    uint8_t& mode = frame.dustMode;
+    const bool isByInfrared = mode == kAutomaticInfraredMode || mode == kInfraredMode;
+    if (mode == kVisibleDustMode && hasInfrared) mode = kAutomaticInfraredMode;
+    if (isByInfrared && !hasInfrared) mode = kVisibleDustMode;
+}
 
 void KeepSourcePixels(FrameSettings& frame, const FrameSource& source) {
     if (!frame.lockPixelDimension || source.xResolution <= 0 || frame.inputResolution <= 0) return;
@@ -154,7 +159,6 @@ bool LoadFrameList(FrameList& frames, const ResourceFile& store, FourCharCode ty
 
 void RepairStoredFrame(FrameSettings& frame, const FrameSource& source) {
     if (!HasValidDustSets(frame)) ResetFrameDustSets(frame, source.hasInfrared);
-    RepairDustMode(frame, source);
     if (std::ranges::all_of(frame.filmMask, [](float value) { return value == 0; }))
         frame.filmMask = kUnmeasuredFilmMask;
     if (!IsScale(frame.scaleX)) frame.scaleX = frame.legacyScaleX;

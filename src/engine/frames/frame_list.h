@@ -36,6 +36,9 @@ void RepairStoredFrame(FrameSettings& frame, const FrameSource& source);
 // The part of it that no source is needed for: values that no dialog gives, and grey-balance values
 // of measuring points that are not set.
 void RepairFrameValues(FrameSettings& frame);
+// Dust is removed, and unprocessed data delivered, with the infrared channel where the picture has
+// one, and without it elsewhere.
+void FitToChannels(FrameSettings& frame, const FrameSource& source);
 // Sets the scales with which a frame keeps the pixels of the source, if it is to keep them.
 void KeepSourcePixels(FrameSettings& frame, const FrameSource& source);
 // Puts the frame inside the area that the source can acquire.

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/frames/framed_picture.h"
 #include "engine/frames/preview_geometry.h"
 #include "engine/image/orientation.h"
 
@@ -21,6 +22,7 @@ struct ScanMargins {
 };
 
 struct FrameSource {
+    FramedPicture picture;
     PreviewGeometry preview;        // also holds the size of the image in inches
     OrientationChoice orientation;  // how new frames stand
     int xResolution = 0;            // of the image in pixels per inch; 0: no image

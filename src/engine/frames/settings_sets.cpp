@@ -1,13 +1,8 @@
 #include "engine/frames/settings_sets.h"
 
-#include <list>
-
-#include "engine/frames/frame_geometry.h"
-#include "engine/frames/frame_list.h"
-#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/given_numbers.h"
-#include "engine/frames/retouching.h"
+#include "engine/frames/other_picture.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/string_table.h"
 
@@ -29,13 +24,6 @@ const UseSource kSettingsSets([](unsigned places, const UseVisit& visit) {
 
 int32_t NextSet(const ResourceFile& store) {
     return ProposeNumber(store, kSettingsSetType, kFirstId, &Use::settingsSet);
-}
-
-FrameSettings FitSet(const ResourceFile& store, int32_t id, const FrameSettings& set,
-                     const FramedPicture& picture) {
-    std::list frames{set};
-    FitFramesOfSet(frames, ReadPictureOfSettingsSet(store, id), picture);
-    return frames.front();
 }
 
 }  // namespace
@@ -73,26 +61,14 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
 }
 
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
-                     GeometryFrom geometry, const FramedPicture& picture) {
+                     GeometryFrom geometry, const FrameSource& source) {
     FrameSettings set;
     if (!ReadResourceRecord(store, kSettingsSetType, id, set) ||
         set.version != kFrameSettingsVersion)
         return false;
-    set = FitSet(store, id, set, picture);
-    set.hasOwnName = frame.hasOwnName;
-    set.outputName = frame.outputName;
-    // The camera stood otherwise for the picture that the set was made on.
-    SetFrameOrientation(set, GetFrameOrientationChoice(frame));
-    KeepRetouching(frame, set);
-    if (geometry == GeometryFrom::kFrame) {
-        set.frameRect = frame.frameRect;
-        set.unrotatedRect = frame.unrotatedRect;
-        set.rotationBaseRect = frame.rotationBaseRect;
-        set.fineRotation = frame.fineRotation;
-        StraightenWhereNeeded(set);
-    }
-    RepairFrameValues(set);
-    ForgetFilmMeasurements(set);
+    set = BringToPicture({set}, ReadPictureOfSettingsSet(store, id), source).front();
+    KeepNameAndRetouching(frame, set);
+    if (geometry == GeometryFrom::kFrame) KeepPlace(frame, set);
     frame = set;
     return true;
 }

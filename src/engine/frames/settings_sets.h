@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/base/geometry/double_rect.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/stored_work.h"
 #include "engine/settings/resource_file.h"
 
@@ -34,11 +35,11 @@ std::optional<int32_t> SaveSettingsSet(ResourceFile& store, const std::string& n
                                        const FramedPicture& picture = {});
 
 enum class GeometryFrom { kSet, kFrame };
-// Takes over everything but the output name. False, and the frame unchanged, when the set is
-// missing, damaged or of another version. The set is fitted to the picture as `FitFramesOfSet` does
-// it.
+// Brings the set's settings to the picture (`other_picture.h`). The frame keeps its name and
+// retouching, and with `kFrame` its place. False, and the frame unchanged, when the set is missing,
+// damaged or of another version.
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
-                     GeometryFrom geometry, const FramedPicture& picture = {});
+                     GeometryFrom geometry, const FrameSource& source = gFrameSource);
 // The picture on which a set was made; zeros for sets of earlier versions.
 FramedPicture ReadPictureOfSettingsSet(const ResourceFile& store, int32_t id);
 

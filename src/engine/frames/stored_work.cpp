@@ -40,11 +40,6 @@ struct Stretching {
     double y = 1;
 };
 
-// Not for pictures that can't be read now.
-bool IsKnown(const FramedPicture& picture) {
-    return std::min({picture.width, picture.height, picture.xResolution, picture.yResolution}) > 0;
-}
-
 // Sides of resized pictures are rounded.
 bool HasSameProportions(const FramedPicture& before, const FramedPicture& picture) {
     const int64_t difference =
@@ -65,11 +60,6 @@ std::optional<Stretching> FindStretching(const FramedPicture& before,
         ratio(before.height, before.yResolution, picture.height, picture.yResolution)};
 }
 
-DoubleRect WholeOf(const FramedPicture& picture) {
-    return {0, 0, static_cast<double>(picture.width) / picture.xResolution,
-            static_cast<double>(picture.height) / picture.yResolution};
-}
-
 void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPicture& picture) {
     if (const std::optional<Stretching> stretching = FindStretching(before, picture)) {
         StretchFrame(frame, stretching->x, stretching->y);
@@ -77,24 +67,6 @@ void FitFrame(FrameSettings& frame, const FramedPicture& before, const FramedPic
         const DoubleRect whole = WholeOf(picture);
         ResetFrameRect(frame, whole.width, whole.height);
     }
-}
-
-double LongSide(const FramedPicture& picture) {
-    const DoubleRect whole = WholeOf(picture);
-    return std::max(whole.width, whole.height);
-}
-
-// The part is measured along the longer side, since cameras differ in proportions, too.
-void FitToSamePart(FrameSettings& frame, const FramedPicture& before,
-                   const FramedPicture& picture) {
-    const bool isWhole = IsAroundWhole(frame, before);
-    const double density = frame.scaleX / 100 * frame.inputResolution / before.xResolution;
-    const double factor = LongSide(picture) / LongSide(before);
-    StretchFrame(frame, factor, factor);
-    if (isWhole) ResetFrameRect(frame, WholeOf(picture).width, WholeOf(picture).height);
-    // Who took all pixels wants all of this picture's.
-    if (std::abs(density - 1) < 0.001)
-        frame.scaleX = frame.scaleY = 100.0f * picture.xResolution / frame.inputResolution;
 }
 
 // Also the one that tells whether anybody has worked on the picture.
@@ -183,30 +155,6 @@ bool ForgetStoredFilmMeasurements(ResourceFile& store) {
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture) {
     for (FrameSettings& frame : frames) FitFrame(frame, before, picture);
-}
-
-// No scanner takes pictures of such a size so coarsely.
-bool HasRealInches(const FramedPicture& picture) {
-    constexpr int kCoarse = 100;     // pixels per inch
-    constexpr double kLarge = 17.5;  // inches, the bed of large scanners
-    if (picture.isPhotograph) return false;
-    return picture.xResolution >= kCoarse || LongSide(picture) <= kLarge;
-}
-
-void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeOn,
-                    const FramedPicture& picture) {
-    if (!IsKnown(madeOn) || !IsKnown(picture)) return;
-    if (madeOn.width == picture.width && madeOn.height == picture.height)
-        return FitFrames(frames, madeOn, picture);
-    const bool areInchesReal = HasRealInches(madeOn) && HasRealInches(picture);
-    const DoubleRect whole = WholeOf(picture);
-    for (FrameSettings& frame : frames) {
-        if (!areInchesReal) {
-            FitToSamePart(frame, madeOn, picture);
-        } else if (IsAroundWhole(frame, madeOn)) {
-            ResetFrameRect(frame, whole.width, whole.height);
-        }
-    }
 }
 
 bool StorePictureOfSet(ResourceFile& store, FourCharCode type, int32_t id,

@@ -7,6 +7,7 @@
 #include <list>
 #include <string>
 
+#include "engine/frames/framed_picture.h"
 #include "engine/settings/resource_file.h"
 
 namespace qm {
@@ -20,20 +21,6 @@ void VisitStoredFrames(const ResourceFile& store,
                        const std::function<void(const FrameSettings&)>& visit);
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame);
-// The size of a picture and how long its inches are, as stores and jobs hold it.
-struct PictureExtent {
-    int32_t width = 0;  // pixels
-    int32_t height = 0;
-    int32_t xResolution = 0;  // pixels per inch
-    int32_t yResolution = 0;
-
-    bool operator==(const PictureExtent&) const = default;
-};
-// Which picture frames were made for.
-struct FramedPicture : PictureExtent {
-    // Its file says so. Older records don't tell, so comparisons pass over it.
-    bool isPhotograph = false;
-};
 bool IsAroundWhole(const FrameSettings& frame, const FramedPicture& picture);
 // Other programs can write another resolution into the same picture, or resize it. Frames, which
 // are kept in inches, would then lie elsewhere: this brings all of them to the picture as it is
@@ -48,15 +35,6 @@ bool ForgetStoredFilmMeasurements(ResourceFile& store);
 // As `FitStoredFrames`, for frames in memory.
 void FitFrames(std::list<FrameSettings>& frames, const FramedPicture& before,
                const FramedPicture& picture);
-// Those of photographs mean nothing. Pictures that have lost their tags are taken for photographs
-// when they note 72 pixels an inch, as many cameras do, or no resolution at all.
-bool HasRealInches(const FramedPicture& picture);
-// For frames of a set, or copied ones, which go to other pictures than the one that they were made
-// on. Inches of scans are real, so frames keep theirs. Those of photographs aren't, since cameras
-// note any resolution: there, frames cover the same part of the picture and become as many pixels
-// as before. Whoever took the whole picture always gets the whole.
-void FitFramesOfSet(std::list<FrameSettings>& frames, const FramedPicture& madeOn,
-                    const FramedPicture& picture);
 // The picture on which a set was made lies beside it, under its id and a type of its own.
 bool StorePictureOfSet(ResourceFile& store, FourCharCode type, int32_t id,
                        const FramedPicture& picture);

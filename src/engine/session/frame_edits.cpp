@@ -13,6 +13,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/stored_work.h"
 #include "engine/frames/tone_points.h"
@@ -179,6 +180,12 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
     CopyMembers(from, to, &F::colorLayerCount, &F::colorLayerCurrent, &F::colorLayers,
                 &F::dustSetCount, &F::dustSetCurrent, &F::dustSets);
     CopyCloning(from, to);
+}
+
+FrameList AsUsedHere(const FrameList& frames, const FramedPicture& madeOn) {
+    FrameList brought = BringToPicture(frames, madeOn, gFrameSource);
+    ValidateFrameList(brought, gFrameSource, gGeneralSettings.saveFileToFile != 0);
+    return brought;
 }
 
 void TurnFramesWithPreview(const OrientationChoice& before) {

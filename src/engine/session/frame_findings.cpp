@@ -4,12 +4,10 @@
 #include <cmath>
 #include <span>
 
-#include "engine/frames/frame_list.h"
-#include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/tone_points.h"
+#include "engine/session/frame_edits.h"
 #include "engine/settings/general_settings.h"
-#include "engine/source/current_image.h"
 #include "engine/tone/motive_presets.h"
 
 namespace qm {
@@ -100,14 +98,6 @@ bool MatchesMotive(const FrameSettings& frame, int motive, const ResourceFile& m
     });
 }
 
-// As the frame is once it is used on the picture at hand. Its film is measured there.
-FrameSettings AsUsedHere(FrameSettings frame) {
-    ForgetFilmMeasurements(frame);
-    FrameList frames{frame};
-    ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
-    return frames.front();
-}
-
 }  // namespace
 
 void UpdateFrameModifiedFlags(FrameSettings& frame, const GeneralSettings& settings) {
@@ -144,14 +134,14 @@ uint8_t MatchMotivePreset(const FrameSettings& frame, const ResourceFile& motive
 
 std::optional<int32_t> MatchSettingsSet(const ResourceFile& store, const FrameSettings& frame) {
     const int count = CountResources(store, kSettingsSetType);
-    if (count == 0) return std::nullopt;
-    const FrameSettings current = AsUsedHere(frame);
+    // Sets hold no development, so none says how such a picture looks.
+    if (count == 0 || gFrameSource.isDeveloped) return std::nullopt;
+    const FrameList current = AsUsedHere({frame});
     for (int index = 1; index <= count; ++index) {
         const auto id = GetResourceIdByIndex(store, kSettingsSetType, index);
         FrameSettings chosen = frame;
-        if (id &&
-            LoadSettingsSet(store, *id, chosen, GeometryFrom::kFrame, DescribeFramedPicture()) &&
-            AsUsedHere(chosen) == current)
+        if (id && LoadSettingsSet(store, *id, chosen, GeometryFrom::kFrame) &&
+            AsUsedHere({chosen}) == current)
             return id;
     }
     return std::nullopt;

@@ -6,6 +6,7 @@
 #include "engine/base/text/filled_text.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/source/current_image.h"
+#include "engine/tone/image_kind.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
@@ -125,7 +126,7 @@ void SetImageType(FrameSettings& frame, ImageType type, double qFactor,
 
     const bool isDeep = type >= ImageType::kColor16;
     frame.bitsPerChannel = isLineArt ? 1 : isDeep ? 16 : 8;
-    frame.imageKind = IsColorType(type) ? kColorImageKind : 0;
+    ChangeImageKind(frame, IsColorType(type) ? kColorImageKind : 0);
     frame.hdrOutput = IsForFilesOnly(type);
     if (isLineArt || frame.hdrOutput) ChooseSharpenMode(frame, SharpenMode::NoFilter);
     StraightenWhereNeeded(frame);

@@ -6,10 +6,8 @@
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
-#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/frame_upgrade.h"
-#include "engine/frames/retouching.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/frames/stored_work.h"
@@ -63,13 +61,7 @@ void InitSessionSettings(const PreferenceContext& context, const FrameSettings* 
     FrameSettings& newFrame = WritableDefaultFrameSettings();
     if (source) {
         newFrame = *source;
-        // These belong to the picture before, as do its red-eye regions and cloned areas.
-        newFrame.hasOwnName = 0;
-        newFrame.outputName = {};
-        ForgetRetouching(newFrame);
-        ForgetFilmMeasurements(newFrame);
         ResetFrameRect(newFrame, image.imageWidth, image.imageHeight);
-        KeepSourcePixels(newFrame, gFrameSource);
     } else {
         newFrame = {};
         LoadDefaultFrameSettings(newFrame);
@@ -105,11 +97,8 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
 bool LoadDefaultFrameSettings(FrameSettings& frame) {
     const FrameSource& source = gFrameSource;
     const int32_t set = gGeneralSettings.internalDefaultSettingRsrcId;
-    if (set != 0 &&
-        LoadSettingsSet(gPreferenceFile, set, frame, GeometryFrom::kSet, DescribeFramedPicture())) {
+    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, GeometryFrom::kSet)) {
         ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
-        SetFrameOrientation(frame, source.orientation);
-        KeepSourcePixels(frame, source);
     } else {
         InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, source);
     }

@@ -10,6 +10,7 @@
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/base/session_value.h"
 #include "engine/color/profile_inspection.h"
 #include "engine/film/film_families.h"
@@ -216,24 +217,31 @@ bool CheckImageFile(const std::string& path) {
     return result == kNoImageError;
 }
 
+FrameSource DescribeFrameSource(const CurrentImage& image) {
+    FrameSource source;
+    source.picture = DescribeFramedPicture(image);
+    source.preview.imageWidth = image.width;
+    source.preview.imageHeight = image.height;
+    source.orientation = image.upright;
+    source.xResolution = source.picture.xResolution;
+    source.displayName = ExtractPathFileName(image.path);
+    source.isDeveloped = image.isRawCameraKnown;
+    source.hasInfrared = image.hasInfrared;
+    source.infraredChannelCode = image.infraredChannelCode;
+    source.filmFamilyCode = FindScannerFamily(image.storedScan);
+    return source;
+}
+
 void UpdateFrameSource() {
-    const ImageInfo& info = gCurrentImage.info.info;
-    FrameSource& source = WritableFrameSource();
-    PreviewGeometry& preview = source.preview;
-    // The preview window puts its own area here. Without one, the picture's pixels do.
-    if (preview.area.right <= preview.area.left || preview.area.bottom <= preview.area.top)
-        preview.area = {0, 0, info.width, info.height};
-    preview.orientation = CurrentOrientation();
-    preview.imageWidth = gCurrentImage.width;
-    preview.imageHeight = gCurrentImage.height;
+    FrameSource source = DescribeFrameSource(gCurrentImage);
     source.orientation = GetPreviewOrientation();
-    source.xResolution = GetSourceXResolution();
-    source.displayName = ExtractPathFileName(gCurrentImage.path);
-    source.isDeveloped = gCurrentImage.isRawCameraKnown;
-    source.hasInfrared = gCurrentImage.hasInfrared;
-    source.infraredChannelCode = gCurrentImage.infraredChannelCode;
-    source.canInvert = true;
-    source.filmFamilyCode = FindScannerFamily(gCurrentImage.storedScan);
+    source.preview.orientation = CurrentOrientation();
+    source.preview.area = gFrameSource.preview.area;
+    source.preview.visible = gFrameSource.preview.visible;
+    // The preview window puts its own area here. Without one, the picture's pixels do.
+    if (IsRectEmpty(source.preview.area))
+        source.preview.area = {0, 0, source.picture.width, source.picture.height};
+    WritableFrameSource() = source;
 }
 
 int32_t GetSourceXResolution() { return static_cast<int32_t>(gCurrentImage.info.info.xResolution); }

@@ -14,6 +14,7 @@
 
 #include "engine/base/files/file_moves.h"
 #include "engine/base/files/seen_files.h"
+#include "engine/frames/frame_source.h"
 #include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
 #include "engine/image/image_info.h"
@@ -85,6 +86,8 @@ void ShowImageError(const std::string& path, ImageError error);
 // Whether it can be opened; the person is told why not.
 bool CheckImageFile(const std::string& path);
 
+// What frames find on a picture that stands as its file says.
+FrameSource DescribeFrameSource(const CurrentImage& image);
 // Brings `gFrameSource` up to date with the current image, the entry of the source list and the
 // preview's orientation. Call it after the orientation was set in another way than by opening.
 void UpdateFrameSource();

@@ -9,6 +9,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/settings/preset_import.h"
+#include "engine/tone/tone_curve.h"
 
 namespace qm {
 namespace {
@@ -95,6 +96,8 @@ void ApplyGradationPreset(const GradationPreset& preset, FrameSettings& frame) {
         block.compressionHighlight = old.compressionHighlight;
     }
     frame.globalColorOffsets = {};  // the balance went with the old curves
+    // Neutral points that lay nowhere on this picture get a place, without which they are forgotten.
+    StoreToneCurvePoints(LoadToneCurvePoints(frame), frame);
     RepairFrameValues(frame);
 }
 

@@ -6,18 +6,14 @@
 #include "engine/base/alerts.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/write_problem.h"
-#include "engine/frames/frame_orientation.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
-#include "engine/frames/retouching.h"
-#include "engine/frames/settings_sets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_set_import.h"
 #include "engine/session/frame_snapshots.h"
-#include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
-#include "engine/source/current_image.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 #include "platform/controls.h"
@@ -43,52 +39,17 @@ enum Text {
     kImportTitle = 706,
     kFrameSetFiles = 707,
     kNotImported = 61002,
+    kDeletesCloning = 61005,
 };
 constexpr int kFixedEntries = 3;
 
 FourCharCode SetType() { return GetFrameSetType(gOriginalKind); }
 
-// As a set holds them, to be used on any picture.
-FrameList FramesForSet() {
-    FrameList frames = gFrameList;
-    std::ranges::for_each(frames, ForgetRetouching);
-    return frames;
-}
-
-// Frames that stood like their picture stand like the one at hand. Where some were turned by
-// themselves, nobody knows which.
-void StandAsPicture(FrameList& frames) {
-    const Orientation first = GetFrameOrientation(frames.front());
-    if (std::ranges::count(frames, first, GetFrameOrientation) < std::ssize(frames)) return;
-    for (FrameSettings& frame : frames) SetFrameOrientation(frame, gFrameSource.orientation);
-}
-
-void TakeOutputName(const FrameSettings& from, FrameSettings& to) {
-    to.hasOwnName = from.hasOwnName;
-    to.outputName = from.outputName;
-}
-
-// As a set becomes on the picture at hand.
-FrameList AsUsedHere(FrameList frames) {
-    StandAsPicture(frames);
-    for (FrameSettings& frame : frames) {
-        // The names say what the set was made on.
-        TakeOutputName({}, frame);
-        ForgetRetouching(frame);
-        ForgetFilmMeasurements(frame);
-        RepairStoredFrame(frame, gFrameSource);
-    }
-    ValidateFrameList(frames, gFrameSource, gGeneralSettings.saveFileToFile != 0);
-    return frames;
-}
-
 std::optional<FrameList> ReadSet(const std::string& name) {
     const auto id = FindResourceByName(gPreferenceFile, SetType(), name);
-    auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
+    const auto frames = id ? ReadFrameSet(gPreferenceFile, SetType(), *id) : std::nullopt;
     if (!frames) return {};
-    FitFramesOfSet(*frames, ReadPictureOfFrameSet(gPreferenceFile, SetType(), *id),
-                   DescribeFramedPicture());
-    return AsUsedHere(std::move(*frames));
+    return AsUsedHere(*frames, ReadPictureOfFrameSet(gPreferenceFile, SetType(), *id));
 }
 
 void RefillFrameSets(HWND page) {
@@ -102,7 +63,7 @@ void SaveSet(HWND page) {
     if (!name) return;
     const bool exists = FindResourceByName(gPreferenceFile, SetType(), *name).has_value();
     if (exists && !ConfirmReplacing(page, *name)) return;
-    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, FramesForSet(), DescribeFramedPicture()))
+    if (!SaveFrameSet(gPreferenceFile, SetType(), *name, gFrameList, gFrameSource.picture))
         ShowError(TextWithWriteObstacle(kNotSaved, gPreferenceFile.Path()));
 }
 
@@ -120,11 +81,15 @@ void ImportSets(HWND page) {
         ShowNotOpened(kNotImported, files[0]);
 }
 
-void ApplyFrameSet(const std::string& name) {
+void ApplyFrameSet(HWND page, const std::string& name) {
     auto frames = ReadSet(name);
     if (!frames) return;
-    if (frames->size() == 1 && gFrameList.size() == 1)
-        TakeOutputName(gFrameList.front(), frames->front());
+    if (std::ranges::any_of(gFrameList, HasCloning) && !Confirm(kDeletesCloning))
+        return MatchFrameSet(page);
+    if (frames->size() == 1 && gFrameList.size() == 1) {
+        frames->front().hasOwnName = gFrameList.front().hasOwnName;
+        frames->front().outputName = gFrameList.front().outputName;
+    }
     if (!frames->front().hasOwnName) NameAfterPicture(frames->front(), gFrameSource);
     SaveFrameSnapshot();
     gFrameList = std::move(*frames);
@@ -150,7 +115,7 @@ void HandleFrameSetChoice(HWND page) {
     const int count = ComboGetCount(page, kFrameSetList);
     if (chosen < 1) return;
     if (chosen <= count - kFixedEntries) {
-        return ApplyFrameSet(ComboGetItemText(page, kFrameSetList, chosen));
+        return ApplyFrameSet(page, ComboGetItemText(page, kFrameSetList, chosen));
     }
     if (chosen == count) {
         SaveSet(page);
@@ -163,7 +128,7 @@ void HandleFrameSetChoice(HWND page) {
 }
 
 void MatchFrameSet(HWND page) {
-    const FrameList current = AsUsedHere(FramesForSet());
+    const FrameList current = AsUsedHere(gFrameList);
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
         if (ReadSet(name) == current) {
             ComboSelectByText(page, kFrameSetList, name);

@@ -8,6 +8,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/retouching.h"
 #include "engine/frames/stored_work.h"
 #include "engine/host/host_session.h"
@@ -15,6 +16,7 @@
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
+#include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
@@ -73,7 +75,9 @@ struct LeftPicture {
     std::string path = gCurrentImage.path;
     bool hadPreview = HasPreview();
     FrameSettings frame = CurrentFrame();
-    FramedPicture picture = DescribeFramedPicture();
+    FramedPicture picture = gFrameSource.picture;
+    std::optional<DevelopPreset> development =
+        gCurrentImage.isRawCameraKnown ? std::optional(CaptureDevelopValues()) : std::nullopt;
     bool wasTurnedByHand =
         GetFrameOrientation(CurrentFrame()) != ReduceOrientation(gCurrentImage.upright);
 };
@@ -111,14 +115,10 @@ void LoadItsFrames(const LeftPicture& left) {
         SetPreviewOrientation(GetFrameOrientationChoice(left.frame));
     }
     UpdateFrameSource();
-    FrameList kept{left.frame};
-    FitFramesOfSet(kept, left.picture, DescribeFramedPicture());
+    const FrameList kept = BringToPicture({left.frame}, left.picture, gFrameSource);
     InitSessionSettings(HostPreferenceContext(), keepsSettings ? &kept.front() : nullptr);
     ForgetMissingRetouching(gFrameList);
-    if (keepsSettings && !hasFrames) {
-        SetFrameOrientation(CurrentFrame(), GetPreviewOrientation());
-        ForgetFrameSnapshots();
-    }
+    if (keepsSettings && !hasFrames && left.development) ApplyDevelopPreset(*left.development);
     TakeOverWaitingTurn();
 }
 

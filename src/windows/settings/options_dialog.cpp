@@ -19,7 +19,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/options_block.h"
-#include "engine/frames/retouching.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/session_frames.h"
 #include "engine/frames/tone_points.h"
 #include "engine/image/orientation.h"
@@ -272,14 +272,8 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         const FrameSettings before = frame;
         LoadDefaultFrameSettings(frame);
         // These belong to the picture, whatever its settings are.
-        KeepRetouching(before, frame);
-        frame.hasOwnName = before.hasOwnName;
-        frame.outputName = before.outputName;
-        frame.frameRect = before.frameRect;
-        frame.unrotatedRect = before.unrotatedRect;
-        frame.rotationBaseRect = before.rotationBaseRect;
-        frame.fineRotation = before.fineRotation;
-        SetFrameOrientation(frame, GetFrameOrientationChoice(before));
+        KeepNameAndRetouching(before, frame);
+        KeepPlace(before, frame);
         constexpr uint8_t kMasterOnly = 1, kAllColors = 14;
         SelectChannels(frame.imageKind == kColorImageKind ? kAllColors : kMasterOnly);
         AverageChannelTones(frame);
@@ -297,10 +291,10 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
         WritableGeneralSettings() = settings;
         monitorChoice = settings.cmsInternalToMonitor;
         takenAsShown.insert(ChosenFiles::kAll);
-        SetPreviewOrientation({});
+        SetPreviewOrientation(gCurrentImage.upright);
         UpdateFrameSource();
         LoadSettingsOfNewFrames();
-        SetFrameOrientation(CurrentFrame(), {});
+        SetFrameOrientation(CurrentFrame(), gCurrentImage.upright);
         LoadSettingsOfCurrentFrame();
         TheSessionView().OrientationChanged();
         ShowEffect();

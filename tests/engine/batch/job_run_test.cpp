@@ -1299,6 +1299,7 @@ TEST_F(JobRunTest, CopiesAPlaceToWhereItIsSeen) {
         TiffDirectory tags;
         tags.SetTagFromInt(kTagOrientation, orientation);
         tags.SetTagFromInt(kTagXResolution, 100);
+        tags.SetTagFromRatio(kTagExposureTime, 1, 250);
         const std::string name = std::to_string(orientation) + ".tif";
         test::WriteTaggedPicture(File(name), tags, width, height, samples);
         Open(name);
@@ -1321,10 +1322,35 @@ TEST_F(JobRunTest, CopiesAPlaceToWhereItIsSeen) {
                 << from << " " << to;
     }
 
-    JobEntry scan = job.entries[0];
-    SetEntryOrientation(scan, {.rotation = 3});
-    CopyEntryGroups(choice, job.entries[0], scan);
-    EXPECT_EQ(scan.Frame().frameRect, job.entries[0].Frame().frameRect) << "on the scanner's glass";
+    Open("first.tif");
+    JobEntry turned = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    PlaceFrame(CurrentFrame(), {0.1, 0.05, 0.2, 0.1});
+    SetEntryOrientation(turned, {.rotation = 2});
+    const JobEntry from = MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    CopyEntryGroups(choice, from, turned);
+    EXPECT_EQ(turned.Frame().frameRect, from.Frame().frameRect) << "on the scanner's glass";
+}
+
+// Their inches mean nothing, so a photograph for the web became a stamp, or too large for it.
+TEST_F(JobRunTest, CopiesTheScaleOfPhotographsWithTheirResolution) {
+    const auto take = [&](int resolution) {
+        PutOnCard("2026:12:27 08:00:01", 1, resolution);
+        Open("card.tif");
+        CurrentFrame().lockPixelDimension = 0;
+        return MakeEntry(CurrentFrame(), JobEntryKind::kFile);
+    };
+    JobEntry from = take(300), to = take(72);
+    from.Frame().scaleX = from.Frame().scaleY = 50;
+    EntryGroupChoice choice;
+    choice.Set(EntryGroup::kScale, true);
+    for (const bool isResolutionCopied : {false, true}) {
+        choice.Set(EntryGroup::kResolution, isResolutionCopied);
+        JobEntry copy = to;
+        CopyEntryGroups(choice, from, copy);
+        const FrameSettings& frame = copy.Frame();
+        EXPECT_EQ(frame.inputResolution, isResolutionCopied ? 300 : 72);
+        EXPECT_NEAR(frame.frameRect.width * frame.inputResolution * frame.scaleX / 100, 30, 0.01);
+    }
 }
 
 // Many cameras note a resolution that a scan could have. The job remembers what the files said.

@@ -4,6 +4,7 @@
 
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/picture_record.h"
 #include "engine/settings/original_kind.h"
 #include "support/temp_folder.h"
@@ -105,10 +106,10 @@ TEST(StoredWork, FramesOfSetsKeepTheirInchesExceptOnPhotographs) {
     part.inputResolution = 300;
     for (const Case& one : cases) {
         std::list frames{part};
-        FitFramesOfSet(frames, camera, one.picture);
+        FitPlaces(frames, {camera, {}}, {one.picture, {}});
         EXPECT_EQ(frames.front().frameRect, one.place) << one.picture.width;
         EXPECT_FLOAT_EQ(frames.front().scaleX, one.scale) << one.picture.width;
-        FitFramesOfSet(frames, one.picture, camera);
+        FitPlaces(frames, {one.picture, {}}, {camera, {}});
         EXPECT_EQ(frames.front().frameRect, place) << one.picture.width;
         EXPECT_FLOAT_EQ(frames.front().scaleX, 50) << one.picture.width;
     }
@@ -117,11 +118,11 @@ TEST(StoredWork, FramesOfSetsKeepTheirInchesExceptOnPhotographs) {
     all.frameRect = {0, 0, 20, 4000 / 300.0};
     all.scaleX = all.scaleY = 100;
     std::list frames{all};
-    FitFramesOfSet(frames, camera, {4000, 3000, 80, 80});
+    FitPlaces(frames, {camera, {}}, {{4000, 3000, 80, 80}, {}});
     EXPECT_EQ(frames.front().frameRect, (DoubleRect{0, 0, 50, 37.5}));
     EXPECT_FLOAT_EQ(frames.front().scaleX * 300, 100 * 80);
     frames = {all};
-    FitFramesOfSet(frames, camera, {12000, 9000, 300, 300});
+    FitPlaces(frames, {camera, {}}, {{12000, 9000, 300, 300}, {}});
     EXPECT_EQ(frames.front().frameRect, (DoubleRect{0, 0, 40, 30}));
     EXPECT_EQ(frames.front().scaleX, 100);
 }

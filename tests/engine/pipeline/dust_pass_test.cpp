@@ -177,11 +177,14 @@ TEST_F(ScanTest, OfANegativeIsCleanedToo) {
 
 TEST_F(ScanTest, WithoutAChannelIsCleanedByItsPicture) {
     for (const uint8_t mode : {1, 5}) {
-        Make(3, 8, false);
-        m_job.frame.dustMode = mode;
-        m_job.frame.dustSets[0].defectSize = 6;
-        m_job.frame.dustSets[0].detection = 50;
-        EXPECT_GE(Gain(Produce()), 12) << int(mode) << m_problem;
+        for (const bool isSetForInfrared : {false, true}) {
+            Make(3, 8, false);
+            ResetFrameDustSets(m_job.frame, isSetForInfrared);
+            m_job.frame.dustMode = mode;
+            m_job.frame.dustSets[0].defectSize = 6;
+            m_job.frame.dustSets[0].detection = 50;
+            EXPECT_GE(Gain(Produce()), 12) << int(mode) << isSetForInfrared << m_problem;
+        }
     }
     // The defaults take only single pixels, and what a scanner would do itself isn't done here.
     Make(3, 8, false);

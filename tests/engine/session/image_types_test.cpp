@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <span>
+
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/settings_sets.h"
@@ -75,6 +77,15 @@ TEST(ImageTypes, ResolutionStaysInTheLimitsOfTheScales) {
     frame.inputResolution = 20;
     SetImageType(frame, ImageType::kColor8, 1.5, MakeContext());
     EXPECT_EQ(frame.inputResolution, 100);
+}
+
+// Scans of black-and-white film begin as colour.
+TEST(ImageTypes, TakeTheTonesAlong) {
+    FrameSettings frame = MakeFrame();
+    for (ToneChannelBlock& block : std::span(frame.toneBlocks).subspan(kRedTone))
+        block.shadowPoint = 30;
+    SetImageType(frame, ImageType::kGrey8, 1.5, MakeContext());
+    EXPECT_EQ(frame.toneBlocks[kMasterTone].shadowPoint, 30);
 }
 
 TEST(ImageTypes, InfraredGivesTheDustRemovalBack) {
@@ -198,23 +209,22 @@ TEST(SettingsSets, GiveAsManyPixelsOnThePicturesOfAnotherCamera) {
     ASSERT_TRUE(id);
     FrameSettings frame = MakeFrame();
     const DoubleRect place = frame.frameRect;
-    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, GeometryFrom::kFrame, {6000, 4000, 300, 300}));
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, GeometryFrom::kFrame,
+                                {.picture = {6000, 4000, 300, 300}}));
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
     EXPECT_FLOAT_EQ(frame.scaleY, 50);
     EXPECT_EQ(frame.frameRect, place);
-    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, GeometryFrom::kFrame, {4000, 3000, 300, 300}));
+    ASSERT_TRUE(LoadSettingsSet(store, *id, frame, GeometryFrom::kFrame,
+                                {.picture = {4000, 3000, 300, 300}}));
     EXPECT_FLOAT_EQ(frame.scaleX, 75);
 
     // New frames may begin with it.
-    ImageInfo& image = WritableCurrentImage().info.info;
-    image.width = 6000;
-    image.height = 4000;
-    image.xResolution = image.yResolution = 300;
+    WritableFrameSource().picture = {6000, 4000, 300, 300};
     WritableGeneralSettings().internalDefaultSettingRsrcId = *id;
     LoadDefaultFrameSettings(frame);
     EXPECT_FLOAT_EQ(frame.scaleX, 50);
     WritableGeneralSettings().internalDefaultSettingRsrcId = 0;
-    WritableCurrentImage() = {};
+    WritableFrameSource() = {};
     store.Close();
 }
 

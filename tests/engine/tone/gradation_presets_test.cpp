@@ -6,7 +6,7 @@
 #include <random>
 
 #include "engine/base/files/atomic_file.h"
-#include "engine/frames/frame_settings.h"
+#include "engine/frames/frame_list.h"
 #include "engine/tone/gradation_tables.h"
 #include "platform/base/files.h"
 #include "support/temp_folder.h"
@@ -42,6 +42,18 @@ TEST(GradationPresets, BringCurvesButKeepTheRangeOfTheFrame) {
     EXPECT_EQ(frame.globalColorOffsets, FrameSettings().globalColorOffsets)
         << "the colour balance would take away what isn't there";
     EXPECT_TRUE(HasGradation(frame, *preset, kAll));
+}
+
+// They were picked on another picture.
+TEST(GradationPresets, BringTheirNeutralPoints) {
+    GradationPreset saved;
+    for (ToneChannelBlock& block : saved) block.greyBalance[0] = {100, 130};
+    FrameSettings frame;
+    ApplyGradationPreset(saved, frame);
+    EXPECT_EQ(frame.toneBlocks[kRedTone].greyBalance[0], (GreyBalancePair{100, 130}));
+    RepairFrameValues(frame);
+    EXPECT_EQ(frame.toneBlocks[kRedTone].greyBalance[0], (GreyBalancePair{100, 130}));
+    EXPECT_TRUE(HasGradation(frame, saved, 14));
 }
 
 TEST(GradationPresets, AreTakenOverFromOtherStores) {

@@ -6,6 +6,7 @@
 
 #include "dialogs/general_page.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_sets.h"
 #include "engine/frames/frame_source.h"
@@ -182,21 +183,19 @@ TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {
 
 // A camera may note 72 pixels an inch, another one 300: inches lie elsewhere in their pictures.
 TEST_F(FrameSetChoice, CoversTheSamePixelsInThePicturesOfAnotherCamera) {
-    const auto open = [](int32_t width, uint32_t resolution) {
-        ImageInfo& info = WritableCurrentImage().info.info;
-        info.width = width;
-        info.height = width * 2 / 3;
-        info.xResolution = info.yResolution = resolution;
-        const double inch = resolution;
+    const auto open = [](int32_t width, int32_t resolution) {
+        const FramedPicture picture{width, width * 2 / 3, resolution, resolution};
+        const DoubleRect whole = WholeOf(picture);
+        WritableFrameSource().picture = picture;
         WritableFrameSource().preview =
-            MakePreviewGeometry({0, 0, 600, 400}, {}, info.width / inch, info.height / inch);
+            MakePreviewGeometry({0, 0, 600, 400}, {}, whole.width, whole.height);
     };
     open(6000, 300);
     test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
     Choose(3);
     struct Case {
         int32_t width;
-        uint32_t resolution;
+        int32_t resolution;
         DoubleRect place;
         float scale;
     };
@@ -213,6 +212,22 @@ TEST_F(FrameSetChoice, CoversTheSamePixelsInThePicturesOfAnotherCamera) {
         MatchFrameSet(page);
         EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1) << picture.resolution;
     }
+}
+
+TEST_F(FrameSetChoice, AsksBeforeClonedPixelsAreLost) {
+    ASSERT_TRUE(SaveFrameSet(gPreferenceFile, GetFrameSetType(gOriginalKind), "Print",
+                             {FrameOn({0, 0, 3, 2})}));
+    FillFrameSetList(page);
+    ASSERT_TRUE(StoreCloning(gFrameList.back(), {.frameRect = {3, 0, 1, 1}, .strokes = {{}}}));
+    const FrameList frames = gFrameList;
+    alerts.answer = 2;
+    Choose(1);
+    EXPECT_EQ(alerts.texts.size(), 1);
+    EXPECT_EQ(gFrameList, frames);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 4) << "they can be saved";
+    alerts.answer = 1;
+    Choose(1);
+    EXPECT_EQ(gFrameList.size(), 1);
 }
 
 TEST_F(FrameSetChoice, DoesntImportItsOwnSets) {

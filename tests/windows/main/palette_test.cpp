@@ -435,7 +435,7 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
     WritableGeneralSettings().internalDefaultSettingRsrcId = 0;
     FrameSettings fitted = CurrentFrame();
     EXPECT_TRUE(LoadSettingsSet(gPreferenceFile, set.value_or(0), fitted, GeometryFrom::kSet,
-                                {600, 300, 100, 100}));
+                                {.picture = {600, 300, 100, 100}}));
     EXPECT_EQ(fitted.frameRect.width, 3 * CurrentFrame().frameRect.width);
     Choose(kTypeList, 1);
     EXPECT_EQ(Text(kSetList), "Save...");

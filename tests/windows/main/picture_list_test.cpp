@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <csignal>
 
+#include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/formats/jpeg_transform.h"
 #include "engine/frames/frame_orientation.h"
@@ -12,12 +13,14 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/host/host_session.h"
 #include "engine/preview/preview.h"
+#include "engine/raw/develop_engine.h"
 #include "engine/session/frame_edits.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/source_list.h"
 #include "main_session.h"
 #include "support/alert_list.h"
+#include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "windows/main/commands.h"
 #include "windows/main/open_picture.h"
@@ -155,6 +158,27 @@ TEST_F(PictureListTest, GivesNewPhotographsAsManyPixelsAsTheLastOne) {
             const FrameSettings& frame = CurrentFrame();
             EXPECT_NEAR(frame.frameRect.width * frame.inputResolution * frame.scaleX / 100, 900, 1);
         }
+    });
+}
+
+TEST_F(PictureListTest, DevelopsNewCameraRawPicturesLikeTheLastOne) {
+    std::vector<std::string> paths;
+    for (const char* const name : {"first.dng", "second.dng"}) {
+        test::DngFile dng;
+        dng.matrix = {0.6018, -0.0617, -0.0965, -0.8645, 1.5881, 0.2975, -0.153, 0.1719, 0.7642};
+        dng.sensor = test::SensorSamples(60, 40);
+        std::ranges::fill(dng.sensor.samples, static_cast<uint16_t>(1500 + paths.size()));
+        paths.push_back(m_home.Folder().File(name));
+        ASSERT_TRUE(SaveFileAtomically(paths.back(), test::MakeDng(dng)));
+    }
+    RunSession([&](HWND) {
+        WritableGeneralSettings().generalKeepSetting = 1;
+        ASSERT_EQ(OpenPicture(paths[0]), SwitchResult::kSwitched);
+        gRawDevelopEngine.settings.exposure = 2;
+        CurrentFrame().pictureSaturation = 12;
+        ASSERT_EQ(OpenPicture(paths[1]), SwitchResult::kSwitched);
+        EXPECT_EQ(gRawDevelopEngine.settings.exposure, 2);
+        EXPECT_EQ(CurrentFrame().pictureSaturation, 12);
     });
 }
 

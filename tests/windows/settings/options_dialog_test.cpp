@@ -27,6 +27,7 @@
 #include "engine/color/profile_writer.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/options_block.h"
 #include "engine/frames/session_frames.h"
@@ -307,6 +308,9 @@ TEST_F(OptionsDialogTest, CancelTakesBackTheProfileOfThePicture) {
 TEST_F(OptionsDialogTest, FactorySettingsLeaveThePictureAndTheAlbums) {
     const std::string albums = m_home.Folder().File("my albums/");
     StoreText(WritableGeneralSettings().specialAlbumFolder, albums);
+    const OrientationChoice upright{.rotation = 1};  // as the camera noted it
+    WritableCurrentImage().upright = upright;
+    SetFrameOrientation(CurrentFrame(), upright);
     CurrentFrame().cloningRecordId = 300;
     CurrentFrame().cloningOn = CurrentFrame().hasOwnName = 1;
     StoreText(CurrentFrame().outputName, "Grandmother");
@@ -318,6 +322,8 @@ TEST_F(OptionsDialogTest, FactorySettingsLeaveThePictureAndTheAlbums) {
         test::ClickItem(dialog, IDOK);
     });
     EXPECT_EQ(LoadText(gGeneralSettings.specialAlbumFolder), albums);
+    EXPECT_EQ(GetFrameOrientationChoice(CurrentFrame()), upright);
+    EXPECT_EQ(GetPreviewOrientation(), upright);
     EXPECT_EQ(CurrentFrame().cloningRecordId, 300);
     EXPECT_EQ(LoadText(CurrentFrame().outputName), "Grandmother");
     EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].contrast, 0);

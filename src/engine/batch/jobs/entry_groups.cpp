@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <list>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/settings_sets.h"
-#include "engine/frames/stored_work.h"
 #include "engine/image/image_error.h"
 #include "engine/image/orientation.h"
 #include "engine/session/frame_findings.h"
@@ -94,56 +93,28 @@ FramedPicture DescribePictureOf(const JobEntry& entry) {
     return DescribeFramedPicture(image);
 }
 
-bool IsShownUpright(const FramedPicture& picture, Orientation orientation) {
-    return orientation.swapAxes ? picture.width > picture.height : picture.height > picture.width;
-}
-
-// To the same part as people see it, on a picture whose pixels `now` turns upright, in place of
-// `before`. `picture` becomes the one that the frame lies on then.
-void TurnPlace(Orientation before, Orientation now, FrameSettings& frame, FramedPicture& picture) {
-    constexpr double kUnit = 30'000;  // parts of an inch: finer than pixels, and few enough
-    const auto round = [](double inches) {
-        return static_cast<int32_t>(std::lround(inches * kUnit));
-    };
-    const auto boundsOf = [&](const FramedPicture& one) {
-        return RECT{0, 0, round(static_cast<double>(one.width) / one.xResolution),
-                    round(static_cast<double>(one.height) / one.yResolution)};
-    };
-    const RECT bounds = boundsOf(picture);
-    if (before.swapAxes != now.swapAxes) {
-        std::swap(picture.width, picture.height);
-        std::swap(picture.xResolution, picture.yResolution);
-        std::swap(frame.scaleX, frame.scaleY);
-        std::swap(frame.outputWidth, frame.outputHeight);
-        std::swap(frame.deviceResolutionX, frame.deviceResolutionY);
-    }
-    for (DoubleRect* const place :
-         {&frame.frameRect, &frame.unrotatedRect, &frame.rotationBaseRect}) {
-        RECT rect{round(place->x), round(place->y), round(place->x + place->width),
-                  round(place->y + place->height)};
-        MirrorRectInBounds(rect, bounds, before);
-        UnmirrorRectInBounds(rect, boundsOf(picture), now);
-        *place = {rect.left / kUnit, rect.top / kUnit, (rect.right - rect.left) / kUnit,
-                  (rect.bottom - rect.top) / kUnit};
-    }
-    const bool isMirrored = (before.mirrorX != before.mirrorY) != (now.mirrorX != now.mirrorY);
-    if (isMirrored) frame.fineRotation = -frame.fineRotation;
-}
-
-// Cameras are held to either side, and the pixels of some photographs have been turned since. Scans
-// that a person has turned lay at the same place on the glass.
 void FitCopiedPlace(const JobEntry& from, JobEntry& to) {
-    FramedPicture madeOn = DescribePictureOf(from);
-    const FramedPicture picture = DescribePictureOf(to);
-    const Orientation before = GetFrameOrientation(from.Frame()),
-                      now = GetFrameOrientation(to.Frame());
-    std::list frames{to.Frame()};
-    if (before != now && std::min(madeOn.xResolution, madeOn.yResolution) > 0 &&
-        StandsAsItsFile(from) && StandsAsItsFile(to) &&
-        IsShownUpright(madeOn, before) == IsShownUpright(picture, now))
-        TurnPlace(before, now, frames.front(), madeOn);
-    FitFramesOfSet(frames, madeOn, picture);
+    const auto describe = [](const JobEntry& entry) {
+        return ShownPicture{DescribePictureOf(entry), GetFrameOrientation(entry.Frame())};
+    };
+    FrameList frames{to.Frame()};
+    FitPlaces(frames, describe(from), describe(to));
     to.Frame() = frames.front();
+}
+
+// Inches of photographs mean nothing, so there it is the part of the pixels.
+void CopyScale(const JobEntry& from, JobEntry& to) {
+    const FrameSettings& frame = from.Frame();
+    Copy(frame, to.Frame(), &F::scaleX, &F::scaleY, &F::lockPixelDimension);
+    const FramedPicture madeOn = DescribePictureOf(from), picture = DescribePictureOf(to);
+    const int resolution = to.Frame().inputResolution;
+    if (!IsKnown(madeOn) || !IsKnown(picture) || resolution <= 0 ||
+        (HasRealInches(madeOn) && HasRealInches(picture)))
+        return;
+    const float change = static_cast<float>(frame.inputResolution) / madeOn.xResolution *
+                         picture.xResolution / resolution;
+    to.Frame().scaleX *= change;
+    to.Frame().scaleY *= change;
 }
 
 // The run measures the film where the frame lies now.
@@ -173,12 +144,11 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
     switch (group) {
         case EntryGroup::kImageMode:
             ChangeImageKind(to.frame, frame.imageKind);
-            Copy(frame, to.frame, &F::bitsPerChannel, &F::hdrOutput);
+            Copy(frame, to.frame, &F::bitsPerChannel, &F::hdrOutput, &F::hdrInfrared,
+                 &F::savedDustMode);
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kFilter:
             return CopySharpenSettings(frame, to.frame);
-        case EntryGroup::kScale:
-            return Copy(frame, to.frame, &F::scaleX, &F::scaleY, &F::lockPixelDimension);
         case EntryGroup::kResolution:
             return Copy(frame, to.frame, &F::inputResolution, &F::outputResolution, &F::qFactor);
         case EntryGroup::kOutputColors:
@@ -238,7 +208,9 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             to.preferences.filmBase = from.preferences.filmBase;
             to.preferences.isFilmBaseChosen = from.preferences.isFilmBaseChosen;
             return Copy(frame, to.frame, &F::filmMask, &F::filmMaskByHand);
-        // Both sides of the output are copied together; no picture file is scanned several times.
+        // Scales and sides of the output follow from the resolution, which is copied before; no
+        // picture file is scanned several times.
+        case EntryGroup::kScale:
         case EntryGroup::kOutputWidth:
         case EntryGroup::kOutputHeight:
         case EntryGroup::kMultiScan:
@@ -307,8 +279,10 @@ void CopyEntryGroups(const EntryGroupChoice& groups, const JobEntry& from, JobEn
                                   groups.Has(EntryGroup::kSizesAndPlace) && StandsAsItsFile(from);
         if (groups.Has(group) && !staysUpright) CopyParameterGroup(group, from, to);
     }
-    if ((width || height) && !groups.Has(EntryGroup::kSizesAndPlace))
-        CopyOutputSize(from.Frame(), to.Frame(), width, height);
+    if (!groups.Has(EntryGroup::kSizesAndPlace)) {
+        if (groups.Has(EntryGroup::kScale)) CopyScale(from, to);
+        if (width || height) CopyOutputSize(from.Frame(), to.Frame(), width, height);
+    }
     // They follow from the tones and colours that the negative gets, and are measured again.
     to.Frame().filmChannelFactors = kUnmeasuredFilmFactors;
     // A file that was written before is out of date.

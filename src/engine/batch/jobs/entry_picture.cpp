@@ -7,6 +7,7 @@
 #include "engine/batch/jobs/entry_thumbnails.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/picture_record.h"
 #include "engine/image/image_error.h"
 #include "engine/session/frame_numbers.h"
@@ -106,7 +107,8 @@ ImageError FitToCurrentImage(JobEntry& entry) {
             WriteAgain(entry);
         }
         FrameList frames{entry.Frame()};
-        FitFramesOfSet(frames, before, picture);  // another size counts as another picture
+        const Orientation turn = GetFrameOrientation(entry.Frame());
+        FitPlaces(frames, {before, turn}, {picture, turn});  // another size: another picture
         entry.Frame() = frames.front();
     }
     ClampFrameScale(entry.Frame(), CurrentFrameNumbers());

@@ -70,7 +70,8 @@ DustSettings PrepareDustSetForRun(const DustSettings& settings, int index, bool 
     LimitDustSettings(prepared);
     DustSettings defaults;
     SetDefaultDustSettings(defaults, index, hasInfrared);
-    if (!hasInfrared) prepared.infraredRemoval = 0;
+    const bool lacksInfrared = prepared.infraredRemoval && !hasInfrared;
+    if (lacksInfrared) prepared.infraredRemoval = 0;
     if (prepared.generalRemoval && prepared.infraredRemoval) {
         prepared.generalRemoval = defaults.generalRemoval;
         prepared.scratchRemoval = defaults.scratchRemoval;
@@ -85,6 +86,8 @@ DustSettings PrepareDustSetForRun(const DustSettings& settings, int index, bool 
         prepared.scratchContinuity = defaults.scratchContinuity;
         prepared.verticalScratches = defaults.verticalScratches;
     }
+    // The set was made for a scan with the channel, and dust is removed by it all the same.
+    if (lacksInfrared && !prepared.scratchRemoval) prepared.generalRemoval = 1;
     return prepared;
 }
 

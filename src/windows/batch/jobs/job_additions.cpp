@@ -14,8 +14,9 @@
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/frames/frame_list.h"
-#include "engine/frames/frame_orientation.h"
+#include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_source.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/retouching.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/host/host_session.h"
@@ -51,20 +52,6 @@ void TakeOptions(const ProcessingOptions& options, JobEntry& entry) {
     entry.settings.findsFrame = options.findsFrame;
 }
 
-// The set's settings at the frame's place and under its name.
-FrameSettings ApplySet(const FrameSettings& set, const FrameSettings& frame) {
-    FrameSettings result = set;
-    result.frameRect = frame.frameRect;
-    result.unrotatedRect = frame.unrotatedRect;
-    result.rotationBaseRect = frame.rotationBaseRect;
-    result.fineRotation = frame.fineRotation;
-    result.hasOwnName = frame.hasOwnName;
-    result.outputName = frame.outputName;
-    SetFrameOrientation(result, GetFrameOrientationChoice(frame));
-    KeepRetouching(frame, result);
-    return result;
-}
-
 // Whether the preview shows the frame with the corrections that its entry will have.
 bool IsShownAsAdded(const FrameSettings& frame, const ProcessingOptions& options) {
     return options.set == 0 && frame == CurrentFrame() &&
@@ -72,8 +59,13 @@ bool IsShownAsAdded(const FrameSettings& frame, const ProcessingOptions& options
 }
 
 void AddEntryFromCurrent(Job& job, const FrameSettings& frame, const ProcessingOptions& options) {
-    JobEntry entry =
-        MakeEntry(options.set != 0 ? ApplySet(options.frame, frame) : frame, JobEntryKind::kFile);
+    FrameSettings added = frame;
+    if (options.set != 0) {
+        added = options.frame;
+        KeepNameAndRetouching(frame, added);
+        KeepPlace(frame, added);
+    }
+    JobEntry entry = MakeEntry(added, JobEntryKind::kFile);
     entry.Frame().bitsPerChannel = GetFinalBits(entry.Frame());
     TakeOptions(options, entry);
     RenderThumbnailFromPreview(entry);
@@ -92,17 +84,13 @@ bool HasStorablePath(const std::string& path) {
 FrameSettings MakeFileFrame(const CurrentImage& image, const ProcessingOptions& options) {
     FrameSettings frame = options.frame;
     const ImageInfo& info = image.info.info;
-    const FramedPicture picture = DescribeFramedPicture(image);
+    const FrameSource source = DescribeFrameSource(image);
     if (options.set != 0)
-        LoadSettingsSet(gPreferenceFile, options.set, frame, GeometryFrom::kSet, picture);
-    frame.frameRect = frame.unrotatedRect =
-        frame.rotationBaseRect = {0, 0, image.width, image.height};
-    frame.fineRotation = 0;
+        LoadSettingsSet(gPreferenceFile, options.set, frame, GeometryFrom::kSet, source);
+    ResetFrameRect(frame, image.width, image.height);
     if (options.keepsResolution)
-        TakeResolutionOf(picture, ReadPictureOfSettingsSet(gPreferenceFile, options.set), frame);
-    FrameSource source;
-    source.xResolution = static_cast<int>(info.xResolution);
-    source.displayName = ExtractPathFileName(image.path);
+        TakeResolutionOf(source.picture, ReadPictureOfSettingsSet(gPreferenceFile, options.set),
+                         frame);
     NameAfterPicture(frame, source);
     KeepSourcePixels(frame, source);
     const int bits = image.isDeep ? 16 : info.bitsPerSample < 8 ? 1 : 8;

@@ -64,10 +64,9 @@ class ProcessingOptionsDialog : public DialogPanelBase {
         InitFrameSettings(m_options.frame, FrameDefaults::kPreferences, gGeneralSettings,
                           gFrameSource);
         // The settings are fitted to each file when it is added.
-        const FramedPicture picture =
-            m_kind == AddedKind::kFrames ? DescribeFramedPicture() : FramedPicture{};
+        const FrameSource source = m_kind == AddedKind::kFrames ? gFrameSource : FrameSource();
         const bool hasSet = id != 0 && LoadSettingsSet(gPreferenceFile, id, m_options.frame,
-                                                       GeometryFrom::kSet, picture);
+                                                       GeometryFrom::kSet, source);
         m_options.set = hasSet ? id : 0;
         // The defaults have no resolution of their own.
         if (!hasSet) SetItemCheck(m_window, kKeepsResolution, true);

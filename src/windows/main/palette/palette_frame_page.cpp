@@ -287,8 +287,7 @@ void FramePage::ChooseSettingsSet() {
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
         SaveFrameSnapshot();
-        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), GeometryFrom::kFrame,
-                            DescribeFramedPicture())) {
+        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), GeometryFrom::kFrame)) {
             ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile != 0);
             SelectTonesOfCurrentFrame();
             ShowChangedFrames();
