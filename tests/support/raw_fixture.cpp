@@ -293,7 +293,11 @@ std::vector<uint8_t> MakeDng(const DngFile& dng) {
         first.Add(50721, kSignedRational, {dng.matrix.begin(), dng.matrix.end()});
         first.Add(50778, kShort, {21});
     }
-    first.Add(50728, kRational, {dng.neutral.begin(), dng.neutral.end()});
+    if (dng.lightColor[0] != 0) {
+        first.Add(50729, kRational, {dng.lightColor.begin(), dng.lightColor.end()});
+    } else {
+        first.Add(50728, kRational, {dng.neutral.begin(), dng.neutral.end()});
+    }
     const uint32_t firstStart = rawStart + static_cast<uint32_t>(rawDirectory.size());
 
     Writer file(dng.isBigEndian);

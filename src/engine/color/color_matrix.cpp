@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/base/threads/vector_code.h"
+#include "engine/color/icc_elements.h"
 #include "engine/color/matrix_groups.h"
 
 namespace qm {
@@ -130,6 +131,16 @@ Matrix3x3 BuildSaturationMatrix(double saturation) {
 std::optional<Matrix3x3> InitSaturationMatrixFromSlider(int position) {
     if (position == 0) return std::nullopt;
     return BuildSaturationMatrix((position + 50) / 50.0);
+}
+
+Matrix3x3 BuildAdaptationToD50(const Vector3& white) {
+    constexpr Matrix3x3 kReceptors{0.8951, 0.2664, -0.1614, -0.7502, 1.7135,
+                                   0.0367, 0.0389, -0.0685, 1.0296};
+    const Vector3 from = MultiplyMatrix3x3Vector(kReceptors, white);
+    const Vector3 to = MultiplyMatrix3x3Vector(kReceptors, kD50White);
+    const Matrix3x3 scale{to[0] / from[0], 0, 0, 0, to[1] / from[1], 0, 0, 0, to[2] / from[2]};
+    return MultiplyMatrix3x3(InvertMatrix3x3(kReceptors).value(),
+                             MultiplyMatrix3x3(scale, kReceptors));
 }
 
 ColorMatrix::ColorMatrix(const Colorants& colorants, float rgbScale, float xyzScale,

@@ -26,6 +26,10 @@ Matrix3x3 BuildSaturationMatrix(double saturation);
 // The same for the position -50 .. 50 that frames store; none when it changes nothing.
 std::optional<Matrix3x3> InitSaturationMatrixFromSlider(int position);
 
+// Turns XYZ seen under one white into that seen under D50, as profiles want it: by the Bradford
+// method, which scales the responses of the eye's three receptors.
+Matrix3x3 BuildAdaptationToD50(const Vector3& white);
+
 class ColorMatrix {
  public:
     // XYZ of red, green and blue at full intensity.

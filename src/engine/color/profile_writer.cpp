@@ -7,6 +7,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/math/matrix.h"
 #include "engine/base/math/table_math.h"
+#include "engine/color/color_matrix.h"
 #include "engine/color/icc_elements.h"
 #include "engine/color/lab_converter.h"
 
@@ -40,18 +41,6 @@ IccHeader MakeHeader(uint32_t deviceClass, uint32_t colorSpace, uint32_t connect
 
 Vector3 ToXyz(const Chromaticity& color) {
     return {color.x / color.y, 1.0, (1.0 - color.x - color.y) / color.y};
-}
-
-// Turns colours seen under one white into those seen under D50, as profiles want them: by the
-// Bradford method, which scales the responses of the eye's three receptors.
-Matrix3x3 MakeAdaptationToD50(const Vector3& white) {
-    constexpr Matrix3x3 kReceptors{0.8951, 0.2664, -0.1614, -0.7502, 1.7135,
-                                   0.0367, 0.0389, -0.0685, 1.0296};
-    const Vector3 from = MultiplyMatrix3x3Vector(kReceptors, white);
-    const Vector3 to = MultiplyMatrix3x3Vector(kReceptors, kD50White);
-    const Matrix3x3 scale{to[0] / from[0], 0, 0, 0, to[1] / from[1], 0, 0, 0, to[2] / from[2]};
-    return MultiplyMatrix3x3(InvertMatrix3x3(kReceptors).value(),
-                             MultiplyMatrix3x3(scale, kReceptors));
 }
 
 // The grid of a calibration as look-up table: relative XYZ on a scale to 2, Lab on that of 16 bits.
@@ -109,7 +98,7 @@ IccProfile BuildRgbProfile(std::string_view description, const WorkingSpace& spa
     }
     const Vector3 amounts =
         MultiplyMatrix3x3Vector(InvertMatrix3x3(colorants).value_or(Matrix3x3{}), white);
-    const Matrix3x3 adaptation = MakeAdaptationToD50(white);
+    const Matrix3x3 adaptation = BuildAdaptationToD50(white);
 
     IccProfile profile;
     profile.header = MakeHeader(kDisplayClass, kRgbSpace, kXyzSpace);

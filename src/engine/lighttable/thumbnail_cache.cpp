@@ -22,7 +22,7 @@
 namespace qm {
 namespace {
 
-constexpr int kVersion = 4;
+constexpr int kVersion = 5;
 constexpr int kQuickSide = 128;
 constexpr int kFullSide = 512;
 

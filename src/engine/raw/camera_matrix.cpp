@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "engine/base/math/matrix.h"
+#include "engine/color/color_matrix.h"
+#include "engine/color/icc_elements.h"
 
 namespace qm {
 namespace {
@@ -35,13 +37,18 @@ std::optional<CameraMatrix> PseudoInverse(const XyzToCamera& in, int rows) {
 
 }  // namespace
 
-Matrix3x3 GetRgbToXyzMatrix() {
-    Matrix3x3 matrix;
-    for (size_t row = 0; row < 3; ++row) {
-        const double white = kRgbToXyz[row][0] + kRgbToXyz[row][1] + kRgbToXyz[row][2];
-        for (size_t c = 0; c < 3; ++c) matrix[3 * row + c] = kRgbToXyz[row][c] / white;
-    }
+Matrix3x3 RelateToWhite(const Matrix3x3& toXyz) {
+    const Matrix3x3 adaptation =
+        BuildAdaptationToD50(MultiplyMatrix3x3Vector(toXyz, Vector3{1, 1, 1}));
+    Matrix3x3 matrix = MultiplyMatrix3x3(adaptation, toXyz);
+    for (size_t i = 0; i < matrix.size(); ++i) matrix[i] /= kD50White[i / 3];
     return matrix;
+}
+
+Matrix3x3 GetRgbToXyzMatrix() {
+    Matrix3x3 toXyz;
+    for (size_t i = 0; i < toXyz.size(); ++i) toXyz[i] = kRgbToXyz[i / 3][i % 3];
+    return RelateToWhite(toXyz);
 }
 
 void SetCameraXyzMatrix(RawDescription& raw, const XyzToCamera& xyzToCamera) {

@@ -6,7 +6,10 @@
 
 namespace qm {
 
-// From linear sRGB to XYZ relative to its white, which is 1, 1, 1.
+// XYZ relative to the white, which is 1, 1, 1, as the program's own spaces have it: adapted to D50
+// like the colours in profiles. `toXyz` makes XYZ under any light, and its white of 1, 1, 1.
+Matrix3x3 RelateToWhite(const Matrix3x3& toXyz);
+// From linear sRGB to that.
 Matrix3x3 GetRgbToXyzMatrix();
 
 // Makes the camera's matrix to sRGB, and the multipliers for daylight, out of one that takes XYZ to

@@ -9,6 +9,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/base/text/number_text.h"
 #include "engine/raw/camera_matrix.h"
+#include "engine/raw/processing/raw_output.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -68,26 +69,28 @@ bool IsUsable(const std::vector<CameraProfileRecord>& records) {
     return records.size() >= 2;
 }
 
-// Sees `light` as the white that XYZ is relative to.
+// `white` is that of the light, in XYZ.
 std::optional<CameraProfileRecord> MakeRecord(const XyzToCamera& xyzToCamera, double temperature,
-                                              const Vector3& light) {
-    Vector3 grey{};
-    for (size_t c = 0; c < 3; ++c) {
-        for (size_t k = 0; k < 3; ++k) grey[c] += xyzToCamera[c][k] * light[k];
-        if (!(grey[c] > 0)) return std::nullopt;
-    }
-    RawDescription camera;
-    SetCameraXyzMatrix(camera, xyzToCamera);
-    if (!camera.cameraMatrix) return std::nullopt;
+                                              const Vector3& white) {
+    Matrix3x3 matrix;
+    for (size_t i = 0; i < matrix.size(); ++i) matrix[i] = xyzToCamera[i / 3][i % 3];
+    const Vector3 grey = MultiplyMatrix3x3Vector(matrix, white);
+    const std::optional<Matrix3x3> inverse = InvertMatrix3x3(matrix);
+    if (!inverse || !(std::ranges::min(grey) > 0)) return std::nullopt;
 
     CameraProfileRecord record;
     record.temperature = temperature;
     record.red = grey[1] / grey[0];
     record.blue = grey[1] / grey[2];
-    Matrix3x3 toRgb{};
-    for (size_t i = 0; i < toRgb.size(); ++i) toRgb[i] = (*camera.cameraMatrix)[i / 3][i % 3];
-    record.matrix = MultiplyMatrix3x3(GetRgbToXyzMatrix(), toRgb);
-    return record;
+    // The copies of raw files lack a part of the saturation.
+    const Matrix3x3 balanced = InvertMatrix3x3(GetOutputSaturation()).value();
+    const Matrix3x3 toSensor{grey[0], 0, 0, 0, grey[1], 0, 0, 0, grey[2]};
+    record.matrix =
+        RelateToWhite(MultiplyMatrix3x3(*inverse, MultiplyMatrix3x3(toSensor, balanced)));
+    const bool isUsable = std::ranges::all_of(record.matrix, [](double value) {
+        return std::isfinite(value);
+    });
+    return isUsable ? std::optional(record) : std::nullopt;
 }
 
 std::vector<CameraProfileRecord> MakeRecords(const RawFileIdentity& camera) {
@@ -95,9 +98,11 @@ std::vector<CameraProfileRecord> MakeRecords(const RawFileIdentity& camera) {
     constexpr Vector3 kTungstenLight{1.0978, 1, 0.3553}, kDaylightLight{0.9686, 1, 1.1211};
     if (!camera.daylightMatrix || camera.colors != 3) return {};
     const XyzToCamera& tungstenMatrix = camera.tungstenMatrix.value_or(*camera.daylightMatrix);
-    const auto tungsten = MakeRecord(tungstenMatrix, kTungsten, kTungstenLight);
+    auto tungsten = MakeRecord(tungstenMatrix, kTungsten, kTungstenLight);
     const auto daylight = MakeRecord(*camera.daylightMatrix, kDaylight, kDaylightLight);
     if (!tungsten || !daylight) return {};
+    // A matrix for daylight alone tells of balanced colours only.
+    if (!camera.tungstenMatrix) tungsten->matrix = daylight->matrix;
     return {*tungsten, *daylight};
 }
 

@@ -11,7 +11,9 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/color/icm_transform.h"
 #include "engine/color/lab_converter.h"
+#include "engine/color/profile_writer.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/color/working_space.h"
 #include "engine/formats/file_tags.h"
@@ -138,6 +140,99 @@ TEST_F(RawDevelopmentTest, OpensInTheLightThatTheCameraSaw) {
         EXPECT_EQ(settings.shownLight, kAsShotLight);
         ExpectGreysAreNeutral(3);
         ExpectFileLooksLikePreview("as shot");
+    }
+}
+
+// A chart of known colours, photographed in the two lights for which the file says how its sensor
+// sees them. Files tell of the light by what grey became in it, or by its own colour.
+TEST_F(RawDevelopmentTest, ShowsTheColorsThatTheFileTells) {
+    constexpr Matrix3x3 kTungstenMatrix{0.6159, -0.0945, -0.0745, -0.6846, 1.3563,
+                                        0.3684, -0.0802, 0.1086,  0.7555};
+    constexpr Vector3 kD50{0.9642, 1, 0.8249};
+    // How the eye adapts to a light (Bradford).
+    constexpr Matrix3x3 kReceptors{0.8951, 0.2664, -0.1614, -0.7502, 1.7135,
+                                   0.0367, 0.0389, -0.0685, 1.0296};
+    struct Light {
+        const char* name;
+        Vector3 white;
+        Matrix3x3 matrix;
+    };
+    constexpr Light kLights[] = {{"tungsten", {1.0985, 1, 0.3558}, kTungstenMatrix},
+                                 {"daylight", {0.9505, 1, 1.0891}, kXyzToCamera}};
+    constexpr int32_t kColumns = 6, kRows = 4, kPatch = 24;
+    StoreText(WritableGeneralSettings().cmsProfileInternal, GetDefaultWorkingProfilePath());
+    LoadWorkingSpaceFromProfile(WritableGeneralSettings());
+    const ColorCheckerPatches chart = ReadColorCheckerFile().value();
+    for (const int round : {0, 1, 2, 3}) {
+        const Light& light = kLights[round / 2];
+        const bool tellsItsColor = round % 2 != 0;
+        SCOPED_TRACE(light.name);
+        SCOPED_TRACE(tellsItsColor);
+        const auto see = [&](const Vector3& underD50) {
+            Vector3 response = MultiplyMatrix3x3Vector(kReceptors, underD50);
+            const Vector3 from = MultiplyMatrix3x3Vector(kReceptors, kD50);
+            const Vector3 to = MultiplyMatrix3x3Vector(kReceptors, light.white);
+            for (size_t i = 0; i < 3; ++i) response[i] *= to[i] / from[i];
+            return MultiplyMatrix3x3Vector(
+                light.matrix,
+                MultiplyMatrix3x3Vector(InvertMatrix3x3(kReceptors).value(), response));
+        };
+        const Vector3 white = see(kD50);
+        test::DngFile dng;
+        dng.matrix = kXyzToCamera;
+        dng.tungstenMatrix = kTungstenMatrix;
+        dng.neutral = {white[0] / white[1], 1, white[2] / white[1]};
+        const double sum = light.white[0] + light.white[1] + light.white[2];
+        if (tellsItsColor) dng.lightColor = {light.white[0] / sum, light.white[1] / sum};
+        dng.white = 16383;
+        dng.sensor = test::SensorSamples(kColumns * kPatch + 2, kRows * kPatch + 2);
+        for (int32_t y = 0; y < dng.sensor.height; ++y) {
+            for (int32_t x = 0; x < dng.sensor.width; ++x) {
+                const int32_t row = std::clamp((y - 1) / kPatch, 0, kRows - 1);
+                const int32_t column = std::clamp((x - 1) / kPatch, 0, kColumns - 1);
+                const Vector3 seen = see(chart[row * kColumns + column]);
+                // In per cent; far from where highlights are blended.
+                const double level = seen[dng.pattern[y % 2 * 2 + x % 2]] / white[1] / 100 * 0.3;
+                dng.sensor.At(y, x) = static_cast<uint16_t>(std::lround(level * dng.white));
+            }
+        }
+        Open(dng, std::to_string(round) + ".dng");
+        gRawDevelopEngine.settings.brightness = gRawDevelopEngine.settings.contrast = 0;
+        CurrentFrame().bitsPerChannel = 16;
+
+        const ImageJob job = MakeImageJob(CurrentFrame(), ImagePurpose::Output);
+        FinalImage image(job);
+        ASSERT_EQ(image.Start(), "");
+        RowBlock rows;
+        ASSERT_EQ(image.Read(job.outputHeight, rows), "");
+        const Rows<uint16_t> pixels = rows.As<uint16_t>();
+        const auto toLab = CreateIcmTransform(GetStandardProfile(StandardSpace::kWideRgb),
+                                              GetLabProfile(), kRelativeColorimetric);
+        ASSERT_TRUE(toLab && ConvertColors(*toLab, pixels));
+        std::vector<Vector3> found, known;
+        for (int32_t i = 0; i < kColumns * kRows; ++i) {
+            const int32_t x = i % kColumns * kPatch + kPatch / 2;
+            const int32_t y = i / kColumns * kPatch + kPatch / 2;
+            found.push_back(LabConverter::LabToXyz({pixels.At(x, y, 0) / 652.8,
+                                                    pixels.At(x, y, 1) / 256.0 - 128,
+                                                    pixels.At(x, y, 2) / 256.0 - 128}));
+            known.push_back({});
+            for (size_t k = 0; k < 3; ++k) known[i][k] = chart[i][k] / 100 / kD50[k];
+        }
+        // The exposure is another matter.
+        constexpr int32_t kGrey = 21;
+        const double exposure = known[kGrey][1] / found[kGrey][1];
+        double all = 0, largest = 0;
+        for (size_t i = 0; i < found.size(); ++i) {
+            for (double& value : found[i]) value *= exposure;
+            const Vector3 a = LabConverter::XyzToLab(found[i]);
+            const Vector3 b = LabConverter::XyzToLab(known[i]);
+            const double difference = std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+            all += difference;
+            largest = std::max(largest, difference);
+        }
+        EXPECT_LT(all / 24, 0.7);
+        EXPECT_LT(largest, 2);
     }
 }
 
@@ -385,26 +480,32 @@ TEST_F(RawDevelopmentTest, CalibratesACameraByAChart) {
     constexpr Vector3 kReferenceWhite{96.42, 100, 82.49};  // D50
     const auto known = ReadColorCheckerFile().value();
     const auto patches = MeasurePreviewGrid(chart, 6, 4, 0.5, 0.5).value();
-    std::vector<Vector3> found, wanted;
-    double brightness = 0, wantedBrightness = 0;
-    for (size_t i = 0; i < known.size(); ++i) {
-        const auto& means = patches[i].means;
-        found.push_back(MultiplyMatrix3x3Vector(
-            record.matrix, {means[0] * record.red, double(means[1]), means[2] * record.blue}));
-        wanted.push_back({known[i][0] / kReferenceWhite[0], known[i][1] / kReferenceWhite[1],
-                          known[i][2] / kReferenceWhite[2]});
-        if (i < 18) continue;
-        brightness += found[i][1];
-        wantedBrightness += wanted[i][1];
-    }
-    double sum = 0;
-    for (size_t i = 0; i < known.size(); ++i) {
-        for (double& value : found[i]) value *= wantedBrightness / brightness;
-        const Vector3 a = LabConverter::XyzToLab(found[i]), b = LabConverter::XyzToLab(wanted[i]);
-        sum += std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
-    }
-    EXPECT_LE(sum / 24, 7);
-    RecordProperty("meanDifference", std::to_string(sum / 24));
+    const auto findMeanDifference = [&](const Matrix3x3& matrix) {
+        std::vector<Vector3> found, wanted;
+        double brightness = 0, wantedBrightness = 0;
+        for (size_t i = 0; i < known.size(); ++i) {
+            const auto& means = patches[i].means;
+            found.push_back(MultiplyMatrix3x3Vector(
+                matrix, {means[0] * record.red, double(means[1]), means[2] * record.blue}));
+            wanted.push_back({known[i][0] / kReferenceWhite[0], known[i][1] / kReferenceWhite[1],
+                              known[i][2] / kReferenceWhite[2]});
+            if (i < 18) continue;
+            brightness += found[i][1];
+            wantedBrightness += wanted[i][1];
+        }
+        double sum = 0;
+        for (size_t i = 0; i < known.size(); ++i) {
+            for (double& value : found[i]) value *= wantedBrightness / brightness;
+            const Vector3 a = LabConverter::XyzToLab(found[i]);
+            const Vector3 b = LabConverter::XyzToLab(wanted[i]);
+            sum += std::hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+        }
+        return sum / double(known.size());
+    };
+    EXPECT_LE(findMeanDifference(record.matrix), 7);
+    // What the program knows of this camera is hardly worse.
+    for (const CameraProfileRecord& own : FindCameraRecords(gCurrentImage.raw))
+        EXPECT_LE(findMeanDifference(own.matrix), 5);
 }
 
 }  // namespace

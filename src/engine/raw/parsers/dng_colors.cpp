@@ -1,4 +1,5 @@
 // How the sensor sees colours, as a DNG file says for one or two lights.
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -46,6 +47,19 @@ double TemperatureOfLight(int32_t source) {
     return 0;
 }
 
+// The same for a white, by McCamy's formula.
+double TemperatureOfWhite(double x, double y) {
+    const double n = (x - 0.3320) / (0.1858 - y);
+    return ((449 * n + 3525) * n + 6823.3) * n + 5520.33;
+}
+
+// How much the second calibration says about a light of this temperature; the first says the rest.
+double FindShare(const ColorCalibration& first, const ColorCalibration& second, double kelvin) {
+    const double start = 1 / TemperatureOfLight(first.illuminant);
+    const double share = (1 / kelvin - start) / (1 / TemperatureOfLight(second.illuminant) - start);
+    return std::isfinite(share) ? std::clamp(share, 0.0, 1.0) : 0;  // for lights that aren't known
+}
+
 }  // namespace
 
 void RawFileParser::ReadDngColorTag(const Entry& entry, IfdState& ifd) {
@@ -78,7 +92,6 @@ void RawFileParser::ReadDngColorTag(const Entry& entry, IfdState& ifd) {
         case tag::kAsShotWhite:
             ifd.white[0] = ReadRational();
             ifd.white[1] = ReadRational();
-            ifd.white[2] = 1 - ifd.white[0] - ifd.white[1];
             break;
         case tag::kIlluminant1:
         case tag::kIlluminant2:
@@ -118,19 +131,26 @@ void RawFileParser::FinishColors(const IfdState& ifd) {
             other = &light;
         }
     }
+    std::array<double, 4> neutral = ifd.neutral;
     if (daylight) {
         m_raw.daylightMatrix = toCamera(*daylight);
-        if (other) m_raw.tungstenMatrix = toCamera(*other);
-        XyzToCamera matrix = *m_raw.daylightMatrix;
-        for (int i = 0; i < colors; ++i) {
-            for (int j = 0; j < 3; ++j) matrix[i][j] *= ifd.white[j];
+        m_raw.tungstenMatrix = toCamera(other ? *other : *daylight);  // a single one is for all
+        SetCameraXyzMatrix(m_raw, *m_raw.daylightMatrix);
+        // Some files tell the colour of the light and not what the sensor made of it.
+        const auto [x, y] = ifd.white;
+        if (neutral[0] == 0 && x > 0 && y > 0) {
+            const double share = other ? FindShare(*daylight, *other, TemperatureOfWhite(x, y)) : 0;
+            const std::array<double, 3> white{x, y, 1 - x - y};
+            for (int i = 0; i < colors; ++i) {
+                for (int j = 0; j < 3; ++j) {
+                    neutral[i] += white[j] * std::lerp((*m_raw.daylightMatrix)[i][j],
+                                                       (*m_raw.tungstenMatrix)[i][j], share);
+                }
+            }
         }
-        SetCameraXyzMatrix(m_raw, matrix);
     }
-    if (ifd.neutral[0] != 0) {
-        for (int i = 0; i < colors; ++i) {
-            m_raw.cameraMultipliers[i] = SafeRatio(1, ifd.neutral[i]);
-        }
+    if (neutral[0] != 0) {
+        for (int i = 0; i < colors; ++i) m_raw.cameraMultipliers[i] = SafeRatio(1, neutral[i]);
     }
     if (daylight) return;
     for (int i = 0; i < colors; ++i) {

@@ -32,7 +32,7 @@ struct RawFileParser::IfdState {
     std::array<ColorCalibration, 2> lights;
     std::array<double, 4> analogBalance{1, 1, 1, 1};
     std::array<double, 4> neutral{};
-    std::array<double, 3> white{1, 1, 1};
+    std::array<double, 2> white{};  // its x and y
     std::vector<uint8_t> pattern;
     int patternColumns = 2;
     std::array<uint8_t, 4> planeColors{0, 1, 2, 3};

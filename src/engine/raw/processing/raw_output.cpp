@@ -13,16 +13,26 @@ namespace {
 constexpr int64_t kPart = 512;
 constexpr size_t kPixel = RawImageBuffer::kChannels;
 
+constexpr float kSaturation = 0.9f;
+constexpr Vector3 kBrightness{0.299, 0.587, 0.114};
+
 // `std::min` and `std::max` answer references, which keep the compiler from vector code.
 uint16_t Least(uint16_t a, uint16_t b) { return a < b ? a : b; }
 uint16_t Most(uint16_t a, uint16_t b) { return a > b ? a : b; }
 
 }  // namespace
 
+Matrix3x3 GetOutputSaturation() {
+    Matrix3x3 matrix;
+    for (size_t i = 0; i < matrix.size(); ++i)
+        matrix[i] = (i / 3 == i % 3 ? kSaturation : 0) + (1 - kSaturation) * kBrightness[i % 3];
+    return matrix;
+}
+
 RawOutput::RawOutput(const RawPicture& picture, bool limitsToNeighbours)
     : m_picture(picture), m_limitsToNeighbours(limitsToNeighbours) {
     const RawDescription& raw = picture.raw;
-    m_saturation = raw.modelId == camera::kFinePixS2Pro ? 0.8f : 0.9f;
+    m_saturation = raw.modelId == camera::kFinePixS2Pro ? 0.8f : kSaturation;
     std::array<double, 3> factors;
     factors.fill(picture.exposureScale);
     if (picture.keepsCameraColors && raw.colors == 3) {
@@ -77,8 +87,8 @@ void RawOutput::FinishRow(
         LimitPart(row, column, std::span(limited).first(count * kPixel));
         for (size_t x = 0; x < count; ++x) {
             const uint16_t* color = &limited[x * kPixel];
-            const int brightness =
-                static_cast<int>(0.299 * color[0] + 0.114 * color[2] + 0.587 * color[1]);
+            const int brightness = static_cast<int>(
+                kBrightness[0] * color[0] + kBrightness[2] * color[2] + kBrightness[1] * color[1]);
             for (size_t k = 0; k < 3; ++k) {
                 const int level =
                     static_cast<int>(m_saturation * static_cast<float>(color[k] - brightness) +

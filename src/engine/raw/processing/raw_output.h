@@ -6,9 +6,13 @@
 #include <functional>
 #include <span>
 
+#include "engine/base/math/matrix.h"
 #include "engine/raw/processing/raw_picture.h"
 
 namespace qm {
+
+// What the last steps make of balanced colours: these lose a part of their saturation.
+Matrix3x3 GetOutputSaturation();
 
 class RawOutput {
  public:
