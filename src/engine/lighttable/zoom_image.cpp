@@ -112,6 +112,7 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
     if (!image) return nullptr;
     ColorProfile profile(
         std::make_shared<const std::vector<uint8_t>>(reader->CopyEmbeddedProfile()));
+    if (!profile.Open()) profile = GetStandardProfile(StandardSpace::kSrgb);
     const auto progress = [&](double done) { return goesOn(start + (1 - start) * done); };
     const RawFileIdentity* const camera = reader->GetCameraRawInfo();
     if (camera && camera->keepsCameraColors) {
@@ -120,7 +121,6 @@ std::shared_ptr<const ZoomImage> ZoomImage::Read(const std::string& path,
             return nullptr;
         }
         DevelopRawForPreview(*camera, samples->All<uint16_t>(), image->All<uint8_t>());
-        profile = GetStandardProfile(StandardSpace::kSrgb);
     } else if (!ReadRows(*reader, image->All<uint8_t>(), info, stretch, progress)) {
         return nullptr;
     }

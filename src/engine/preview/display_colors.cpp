@@ -6,6 +6,7 @@
 #include "engine/base/threads/parallel.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/profile_folders.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/settings/general_settings.h"
 
 namespace qm {
@@ -13,24 +14,36 @@ namespace {
 
 constexpr uint8_t kAsTheyAre = 0;  // of `cmsInternalToMonitor`
 
-// Made once for a pair of profiles; previews are drawn many times a second.
-struct DisplayTransformCache {
-    ColorProfile working;
-    ColorProfile monitor;
-    int32_t intent = 0;
-    std::shared_ptr<const IcmTransform> transform;
-};
-
-const IcmTransform* GetDisplayTransform() {
-    static DisplayTransformCache cache;
-    const ColorProfile working(LoadText(gGeneralSettings.cmsProfileInternal));
-    const ColorProfile monitor = GetMonitorProfile();
-    const int32_t intent = gGeneralSettings.cmsRenderingIntent;
-    if (cache.working != working || cache.monitor != monitor || cache.intent != intent) {
-        cache = {working, monitor, intent, CreateIcmTransform(working, monitor, intent)};
+// From one profile to the monitor, made once as long as both stay; pictures are drawn many times a
+// second.
+class DisplayTransform {
+ public:
+    void Convert(const ColorProfile& source, int32_t intent, const Rows<uint8_t>& rows) {
+        const ColorProfile monitor = GetMonitorProfile();
+        if (m_source != source || m_monitor != monitor || m_intent != intent) {
+            m_source = source;
+            m_monitor = monitor;
+            m_intent = intent;
+            m_transform =
+                source == monitor ? nullptr : CreateIcmTransform(source, monitor, intent);
+        }
+        if (!m_transform || !rows.data) return;
+        ParallelRows(
+            rows.count,
+            [&](int64_t first, int64_t last) {
+                const auto part =
+                    rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
+                m_transform->TranslateIcmBits<uint8_t, uint8_t>(part, part);
+            },
+            16);
     }
-    return cache.transform.get();
-}
+
+ private:
+    ColorProfile m_source;
+    ColorProfile m_monitor;
+    int32_t m_intent = 0;
+    std::shared_ptr<const IcmTransform> m_transform;
+};
 
 }  // namespace
 
@@ -38,16 +51,15 @@ const IcmTransform* GetDisplayTransform() {
 bool HasDisplayColors() { return gGeneralSettings.cmsInternalToMonitor != kAsTheyAre; }
 
 void ConvertToDisplayColors(const Rows<uint8_t>& rows) {
-    const IcmTransform* transform = HasDisplayColors() ? GetDisplayTransform() : nullptr;
-    if (!transform || !rows.data) return;
-    ParallelRows(
-        rows.count,
-        [&](int64_t first, int64_t last) {
-            const auto part =
-                rows.Part(static_cast<int32_t>(first), static_cast<int32_t>(last - first));
-            transform->TranslateIcmBits<uint8_t, uint8_t>(part, part);
-        },
-        16);
+    static DisplayTransform transform;
+    if (!HasDisplayColors()) return;
+    transform.Convert(ColorProfile(LoadText(gGeneralSettings.cmsProfileInternal)),
+                      gGeneralSettings.cmsRenderingIntent, rows);
+}
+
+void ConvertThumbnailToDisplay(const Rows<uint8_t>& rows) {
+    static DisplayTransform transform;
+    transform.Convert(GetStandardProfile(StandardSpace::kSrgb), kPerceptual, rows);
 }
 
 COLORREF ToDisplayColor(COLORREF color) {

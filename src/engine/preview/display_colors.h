@@ -1,5 +1,5 @@
-// What the person's monitor needs to show the colours of previews as they are. Everything that is
-// drawn from the preview goes through here on its way to the screen.
+// What the person's monitor needs to show the colours of previews and thumbnails as they are. All
+// of them go through here on their way to the screen.
 #pragma once
 
 #include "engine/image/rows.h"
@@ -13,5 +13,8 @@ bool HasDisplayColors();
 // colours stay as they are.
 void ConvertToDisplayColors(const Rows<uint8_t>& rows);
 COLORREF ToDisplayColor(COLORREF color);
+
+// The same for small pictures of files, which have the colours of sRGB (`GetThumbnailForFile`).
+void ConvertThumbnailToDisplay(const Rows<uint8_t>& rows);
 
 }  // namespace qm

@@ -33,10 +33,7 @@ HBITMAP DrawFilePreview(const std::string& path, HWND owner) {
     SelectObject(dc, bitmap);
     FillBitmapRect(bitmap, {0, 0, side, side});
     const FileThumbnail thumbnail = GetThumbnailForFile(path, {room.right, room.bottom});
-    if (thumbnail.picture) {
-        DrawOrientedDib(dc, thumbnail.picture, GetDibRect(thumbnail.picture), room,
-                        thumbnail.upright);
-    }
+    if (thumbnail.picture) DrawThumbnail(dc, thumbnail.picture, room, thumbnail.upright);
     if (const auto status = GetFileStatus(path)) {
         RECT line{0, room.bottom, side, side};
         SetBkMode(dc, TRANSPARENT);

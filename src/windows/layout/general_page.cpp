@@ -196,8 +196,7 @@ void LayoutGeneralPage::DrawPicture() {
     SIZE size{GetDibWidth(file.picture), GetDibHeight(file.picture)};
     if (file.upright.swapAxes) std::swap(size.cx, size.cy);
     const DrawingContext dc(GetDlgItem(m_window, kPicture));
-    DrawOrientedDib(dc, file.picture, GetDibRect(file.picture), FitPictureInRect(size, rect),
-                    file.upright);
+    DrawThumbnail(dc, file.picture, FitPictureInRect(size, rect), file.upright);
 }
 
 // --- Changes --------------------------------------------------------------------------------

@@ -96,19 +96,20 @@ class FullScreenView : public DrawnWindow {
         } else if (image) {
             const RECT screen = Screen();
             if (!m_fitted) m_fitted = image->CopyReduced(Shown({screen.right, screen.bottom}));
-            DrawCentred(dc, m_fitted);
+            if (!m_fitted) return;
+            DrawOrientedDib(dc, m_fitted, GetDibRect(m_fitted), CentredPlace(m_fitted),
+                            m_picture.orientation);
         } else if (m_thumbnail) {
-            DrawCentred(dc, *m_thumbnail);
+            DrawThumbnail(dc, *m_thumbnail, CentredPlace(*m_thumbnail), m_picture.orientation);
             if (m_loader.GetPercent() >= 0) DrawProgress(dc);
         }
     }
 
-    void DrawCentred(HDC dc, const PackedDib& picture) const {
-        if (!picture) return;
+    RECT CentredPlace(const PackedDib& picture) const {
         const SIZE size = Shown({GetDibWidth(picture), GetDibHeight(picture)});
         RECT place{0, 0, size.cx, size.cy};
         CenterRectOn(place, Screen());
-        DrawOrientedDib(dc, picture, GetDibRect(picture), place, m_picture.orientation);
+        return place;
     }
 
     // What lies around `m_centre`, which counts in the turned picture.

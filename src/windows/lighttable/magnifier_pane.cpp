@@ -155,7 +155,7 @@ void MagnifierPane::DrawContent(HDC dc) {
     const auto& picture = details && details->picture ? details->picture : m_thumbnail;
     if (!picture) return;
     const RECT place = PlaceOf(UprightSize(*picture, m_orientation), GetContentRect());
-    DrawOrientedDib(dc, *picture, GetDibRect(*picture), place, m_orientation);
+    DrawThumbnail(dc, *picture, place, m_orientation);
 }
 
 }  // namespace qm

@@ -58,7 +58,7 @@ std::string LabelOf(const PictureItem& item, bool isWhole) {
 void DrawPicture(HDC dc, const PictureItem& item, const RECT& place) {
     const std::shared_ptr<const PackedDib>& thumbnail = item.GetThumbnail();
     if (thumbnail) {
-        DrawOrientedDib(dc, *thumbnail, GetDibRect(*thumbnail), place, item.GetOrientation());
+        DrawThumbnail(dc, *thumbnail, place, item.GetOrientation());
     } else {
         DrawPaneBitmap(dc, place, kPictureFile);
     }

@@ -80,8 +80,11 @@ void PreviewPane::DrawContent(HDC dc) {
     if (const std::shared_ptr<const ZoomImage> image = m_loader.Get(m_path)) {
         if (!m_fitted || GetDibWidth(m_fitted) != size.cx) m_fitted = image->CopyReduced(size);
     }
-    const PackedDib* const picture = m_fitted ? &m_fitted : m_thumbnail.get();
-    if (picture) DrawOrientedDib(dc, *picture, GetDibRect(*picture), place, m_orientation);
+    if (m_fitted) {
+        DrawOrientedDib(dc, m_fitted, GetDibRect(m_fitted), place, m_orientation);
+    } else if (m_thumbnail) {
+        DrawThumbnail(dc, *m_thumbnail, place, m_orientation);
+    }
 }
 
 void PreviewPane::ShowLoupe(POINT onItem) const {

@@ -94,6 +94,20 @@ TEST_F(ZoomImageTest, HasTheColoursOfTheMonitor) {
     EXPECT_NE(PixelAt(shown, 20, 20), RGB(100, 160, 77));
 }
 
+TEST_F(ZoomImageTest, PicturesWithoutAProfileAreSrgb) {
+    test::TestPicture picture = Gradient(8);
+    test::WriteTiff(m_folder.File("plain.tif"), picture);
+    picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    test::WriteTiff(m_folder.File("srgb.tif"), picture);
+    const ColorProfile monitor = GetStandardProfile(StandardSpace::kWideRgb);
+    const auto show = [&](const char* name) {
+        const auto image = ZoomImage::Read(m_folder.File(name), monitor, GoOn);
+        return image ? PixelAt(image->CopyPart({40, 5, 41, 6}), 0, 0) : RGB(0, 0, 0);
+    };
+    EXPECT_EQ(show("plain.tif"), show("srgb.tif"));
+    EXPECT_NE(show("plain.tif"), RGB(200, 40, 77));
+}
+
 // Its converted copy has the colours of the sensor, where grey is green.
 TEST_F(ZoomImageTest, DevelopsCameraRawFiles) {
     const AlbumBase base(m_folder.File("base"));

@@ -5,6 +5,8 @@
 #include <cstring>
 
 #include "engine/base/geometry/rects.h"
+#include "engine/color/profile_folders.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/image/orientation.h"
 #include "engine/source/preview_orientation.h"
 #include "platform/dialog.h"
@@ -170,6 +172,22 @@ TEST_F(DrawingTest, MenuButtonsRememberWhatWasChosen) {
     DestroyMenuButton(m_dialog, 12);
     EXPECT_EQ(GetMenuButtonTitle(m_dialog, 12), "");
     EXPECT_FALSE(TrackMenuButton(m_dialog, 12));
+}
+
+// A monitor with strong colours would show them too colourful.
+TEST_F(DrawingTest, ThumbnailsHaveTheColoursOfTheMonitor) {
+    const PackedDib picture = Marked(10, 10);
+    const HDC dc = GetDC(GetDlgItem(m_dialog, 10));
+    const auto draw = [&] {
+        DrawThumbnail(dc, picture, {0, 0, 10, 10}, {});
+        return At(10, 5, 5);
+    };
+    EXPECT_EQ(draw(), kRed);
+    SetMonitorProfile(GetStandardProfile(StandardSpace::kWideRgb));
+    EXPECT_NEAR(GetRValue(draw()), 219, 1);  // as much of its red as sRGB's has
+    SetMonitorProfile({});
+    EXPECT_EQ(draw(), kRed);
+    ReleaseDC(GetDlgItem(m_dialog, 10), dc);
 }
 
 TEST_F(DrawingTest, PicturesOfOtherOrientationsFitIntoTheirPlace) {

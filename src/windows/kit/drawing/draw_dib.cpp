@@ -79,6 +79,13 @@ void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const REC
     StretchDIBits(dc, place, GetDibRect(turned), &turned.Header(), GetDibBits(turned));
 }
 
+void DrawThumbnail(HDC dc, const PackedDib& dib, const RECT& target, Orientation orientation) {
+    const PackedDib shown = OrientDib(dib, GetDibRect(dib), orientation);
+    if (!shown) return;
+    ConvertThumbnailToDisplay(GetDibRows(shown));
+    DrawOrientedDib(dc, shown, GetDibRect(shown), target, {});
+}
+
 void DrawWorkingDib(HDC dc, const PackedDib& dib, const RECT& target) {
     const PackedDib shown = ShownPart(dib, GetDibRect(dib), {});
     if (shown) DrawOrientedDib(dc, shown, GetDibRect(shown), target, {});

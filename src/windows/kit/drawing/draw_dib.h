@@ -25,6 +25,9 @@ void StretchDibToItem(const PackedDib& dib, HWND window, int item, const RECT& s
 void DrawOrientedDib(HDC dc, const PackedDib& dib, const RECT& source, const RECT& target,
                      Orientation orientation);
 
+// The whole of a small picture of a file, as `GetThumbnailForFile` has it.
+void DrawThumbnail(HDC dc, const PackedDib& dib, const RECT& target, Orientation orientation);
+
 // The whole of one that stands upright, in the colours of the working space.
 void DrawWorkingDib(HDC dc, const PackedDib& dib, const RECT& target);
 

@@ -40,7 +40,7 @@ void AskedPicture::Paint() const {
     RECT room{};
     GetClientRect(PreviewItem(), &room);
     const DrawingContext dc(PreviewItem());
-    DrawOrientedDib(dc, picture, GetDibRect(picture), room, m_thumbnail.upright);
+    DrawThumbnail(dc, picture, room, m_thumbnail.upright);
 }
 
 }  // namespace qm
