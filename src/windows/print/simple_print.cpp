@@ -4,6 +4,7 @@
 
 #include "dialogs/simple_print.h"
 #include "engine/base/files/temp_files.h"
+#include "engine/base/text/text_cut.h"
 #include "engine/color/embed_profile.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_list.h"
@@ -83,10 +84,12 @@ class PrintableColors {
 std::shared_ptr<const IcmTransform> FindPrintTransform(const FrameOutput& output) {
     std::vector<uint8_t> bytes = output.LoadProfile();
     const auto profile = IccProfile::Parse(bytes);
-    if (!profile || profile->header.deviceClass == kOutputClass) return nullptr;
-    return CreateIcmTransform(
-        ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes))),
-        GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
+    if (profile && profile->header.deviceClass == kOutputClass) return nullptr;
+    // Greys without a profile have the tones of the working space.
+    const ColorProfile colors =
+        profile ? ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)))
+                : ColorProfile(LoadText(gGeneralSettings.cmsProfileInternal));
+    return CreateIcmTransform(colors, GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
 }
 
 // One row of any kind of image into a row of the bitmap.
