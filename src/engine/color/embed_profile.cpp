@@ -114,4 +114,9 @@ bool IsOutputProfileRgb(const GeneralSettings& settings) {
     return profile && profile->header.colorSpace == kRgbSpace;
 }
 
+void SetOutputColors(GeneralSettings& settings, uint16_t colors) {
+    settings.cmsInternalToOutput = colors;
+    settings.generalColourModelRGBModel = IsOutputProfileRgb(settings);
+}
+
 }  // namespace qm

@@ -51,5 +51,7 @@ std::vector<uint8_t> LoadProfileForEmbedding(const GeneralSettings& settings,
 
 // Whether finished images are RGB, by the output profile when the output goes through one.
 bool IsOutputProfileRgb(const GeneralSettings& settings);
+// Chooses the colours of finished images, and with them the types of files that can hold these.
+void SetOutputColors(GeneralSettings& settings, uint16_t colors);
 
 }  // namespace qm

@@ -96,8 +96,10 @@ void EndPassingChoices(GeneralSettings& settings) {
         settings.cmsInternalToOutput == kProofOutput ||
         (settings.cmsInternalToOutput == kProfileOutput && !isProfileChosen)) {
         settings.cmsInternalToOutput = kRgbOutput;
-        settings.generalColourModelRGBModel = 1;
     }
+    // Earlier versions kept the types of CMYK files after the way back to RGB.
+    if (settings.cmsInternalToOutput != kProfileOutput)
+        SetOutputColors(settings, settings.cmsInternalToOutput);
     if (LoadText(settings.cmsProfileKodachrome).empty()) settings.internalKodachrome = 0;
 }
 
@@ -105,10 +107,7 @@ void UseColorsAtHand(GeneralSettings& settings, const PreferenceContext& context
     std::error_code error;
     if (!std::filesystem::is_regular_file(LoadText(settings.cmsProfilePrinter), error)) {
         StoreText(settings.cmsProfilePrinter, "");
-        if (settings.cmsInternalToOutput == kProfileOutput) {
-            settings.cmsInternalToOutput = kRgbOutput;
-            settings.generalColourModelRGBModel = 1;
-        }
+        if (settings.cmsInternalToOutput == kProfileOutput) SetOutputColors(settings, kRgbOutput);
     }
     // All colours pass the working profile: one that is gone gives way to the default.
     if (const std::string working = LoadText(settings.cmsProfileInternal); !working.empty()) {
@@ -132,7 +131,7 @@ void UseColorsAtHand(GeneralSettings& settings, const PreferenceContext& context
     }
     if (!GetDeviceCalibration(settings)) StoreText(settings.cmsIndividualProfile, "");
     if (context.isPicturePublisher && settings.cmsInternalToOutput > kSeparationOutput) {
-        settings.cmsInternalToOutput = kRgbOutput;
+        SetOutputColors(settings, kRgbOutput);
     }
     if (settings.cmsHueshade && !GetSeparationTable(settings)) ResetSeparation(settings);
     if (GetProofTables(settings)) return;

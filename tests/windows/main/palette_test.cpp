@@ -10,11 +10,14 @@
 #include "dialogs/general_page.h"
 #include "dialogs/name.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/formats/output_types.h"
 #include "engine/frames/cloning_record.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/image/orientation.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
+#include "engine/session/general_preferences.h"
+#include "engine/session/host_identity.h"
 #include "engine/session/image_types.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/image_profile.h"
@@ -44,6 +47,15 @@ class PaletteTest : public PaletteSession {
     void FreePixels() {
         test::Click(Item(kPixelLock));
         ASSERT_EQ(CurrentFrame().lockPixelDimension, 0);
+    }
+    // A click with the right button on "Process", where entries for colours have these numbers.
+    static constexpr int kFirstColors = 10100;
+    static void AnswerProcessMenu(int entry) {
+        POINT middle{10, 10};
+        MapWindowPoints(GetDlgItem(GetControlPalette(), kProcessCommand), nullptr, &middle, 1);
+        test::MoveCursor(middle);
+        test::AnswerMenu(entry);
+        ShowPalettePopupMenu(GetControlPalette());
     }
     static void WaitForCorrection(int id) {
         test::FireTimer(GetParent(Item(id)), kCorrectionTimer);
@@ -447,18 +459,28 @@ TEST_F(PaletteTest, SettingsSetsAreSavedChosenAndRecognised) {
 }
 
 TEST_F(PaletteTest, OffersOnlyColorsOfTheOutputThatCanBeHad) {
-    const HWND process = GetDlgItem(GetControlPalette(), kProcessCommand);
-    POINT middle{10, 10};
-    MapWindowPoints(process, nullptr, &middle, 1);
-    test::MoveCursor(middle);
     WritableGeneralSettings().cmsInternalToOutput = kProfileOutput;  // there is none
-    test::AnswerMenu(0);
-    ShowPalettePopupMenu(GetControlPalette());
+    AnswerProcessMenu(0);
     EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kRgbOutput);
-    constexpr int kLabEntry = 10104;
-    test::AnswerMenu(kLabEntry);
-    ShowPalettePopupMenu(GetControlPalette());
+    AnswerProcessMenu(kFirstColors + kLabOutput);
     EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kLabOutput);
+}
+
+// Also on the next day, and for hot folders, which go by what is stored.
+TEST_F(PaletteTest, OffersAllTypesAgainAfterTheWayBackFromCmyk) {
+    const auto offersPdf = [] {
+        return CheckOutputTypeForFrame(OutputType::Pdf, CurrentFrame(), gGeneralSettings) == 0;
+    };
+    WritableGeneralSettings().cmsInternalToOutput = kLabOutput;
+    WritableGeneralSettings().generalColourModelRGBModel = 0;  // as inks leave it
+    ASSERT_TRUE(SaveGeneralPreferences(HostPreferenceContext()));
+    ASSERT_FALSE(offersPdf());
+    AnswerProcessMenu(kFirstColors + kRgbOutput);
+    EXPECT_TRUE(offersPdf());
+    WritableGeneralSettings() = {};
+    LoadGeneralPreferences(HostPreferenceContext());
+    EXPECT_EQ(gGeneralSettings.cmsInternalToOutput, kRgbOutput);
+    EXPECT_TRUE(offersPdf());
 }
 
 TEST_F(PaletteTest, LeavingFileOutputEndsUnprocessedImages) {

@@ -3,9 +3,13 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/session_value.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/embed_profile.h"
 #include "engine/color/working_space.h"
 #include "engine/preview/preview.h"
+#include "engine/session/chosen_files.h"
+#include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "engine/source/session_view.h"
@@ -41,10 +45,11 @@ void AddOutputSpaces(PopupMenu& menu) {
     const auto transforms = CurrentColorTransforms();
     const bool takesAll = !IsHostPicturePublisher();
     const bool hasProfile = takesAll && transforms && transforms->workingToOutput;
-    uint16_t& chosen = WritableGeneralSettings().cmsInternalToOutput;
-    if (chosen == kProfileOutput && !hasProfile) chosen = kRgbOutput;
+    if (gGeneralSettings.cmsInternalToOutput == kProfileOutput && !hasProfile)
+        SetOutputColors(WritableGeneralSettings(), kRgbOutput);
     const auto add = [&](int space, int text, bool isOffered) {
-        menu.Add(kFirstSpace + space, text, {.isEnabled = isOffered, .isChecked = chosen == space});
+        const bool isChosen = gGeneralSettings.cmsInternalToOutput == space;
+        menu.Add(kFirstSpace + space, text, {.isEnabled = isOffered, .isChecked = isChosen});
     };
     add(kRgbOutput, kRgbText, true);
     add(kProfileOutput, kProfileText, hasProfile);
@@ -52,10 +57,14 @@ void AddOutputSpaces(PopupMenu& menu) {
 }
 
 void ChooseOutputSpace(int space) {
-    WritableGeneralSettings().cmsInternalToOutput = static_cast<uint16_t>(space);
+    SetOutputColors(WritableGeneralSettings(), static_cast<uint16_t>(space));
     if (space == kLabOutput) LoadWorkingSpaceFromProfile(WritableGeneralSettings());
     if (HasPreview()) RefreshPreviewFromStore();
     TheSessionView().SettingsChanged();
+    // Those of a job's entry aren't the person's.
+    if (IsSessionLent()) return;
+    ForgetChosenFiles(ChosenFiles::kOutputColors);
+    SaveGeneralPreferences(HostPreferenceContext());
 }
 
 }  // namespace
