@@ -116,6 +116,7 @@ TEST_F(CommandLineTest, NotesWhatIsUnprocessed) {
         TiffDirectory tags;
         EXPECT_EQ(LoadFileTags(tags, File("out/new.tif")), kTagsDone);
         EXPECT_EQ(tags.GetMakerNoteValue(kNoteHdrOutput), isUnprocessed);
+        EXPECT_EQ(tags.GetMakerNoteValue(kNoteSourceResolution), 300);
     }
 }
 

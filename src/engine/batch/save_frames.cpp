@@ -77,16 +77,6 @@ bool LoadSourceTags(const ImageJob& job, TiffDirectory& tags) {
     return result != kTagsReadError;
 }
 
-TiffNote MakeNote(const FrameOutput& output) {
-    const ImageJob& job = output.Job();
-    return {
-        .gamma = output.Gamma(),
-        .deviceModel = SourceGetDeviceModel(),
-        .isUnprocessed = IsUnprocessed(job),
-        .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,
-    };
-}
-
 // Nothing when the source's file couldn't be read: the result would lack what it says.
 std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& path,
                                         const FormatOptions& options) {
@@ -99,7 +89,7 @@ std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& 
     request.profile = output.LoadProfile();
     if (!TakeSourceTexts(job, request)) return std::nullopt;
     request.infrared = output.Infrared();
-    request.note = MakeNote(output);
+    request.note = MakeNote(job, output.Gamma());
     request.jpeg = options.jpeg;
     return request;
 }
@@ -137,6 +127,15 @@ WriteResult TryToWriteFrame(const FrameSettings& frame, OutputType type, const s
 
 bool TakeSourceTexts(const ImageJob& job, WriteRequest& request) {
     return LoadSourceTags(job, request.tags) && ReadSourceResources(job, request.resources);
+}
+
+TiffNote MakeNote(const ImageJob& job, double gamma) {
+    return {
+        .gamma = gamma,
+        .deviceModel = SourceGetDeviceModel(),
+        .isUnprocessed = IsUnprocessed(job),
+        .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,
+    };
 }
 
 WriteResult WriteFrame(const FrameSettings& frame, OutputType type, const std::string& path,

@@ -17,6 +17,8 @@ namespace qm {
 // Puts in what the source's file says of its picture: who took it and when, captions, paths. False
 // when it couldn't be read.
 bool TakeSourceTexts(const ImageJob& job, WriteRequest& request);
+// How its image was made. `gamma` is that of the finished pixels; 0: nobody knows.
+TiffNote MakeNote(const ImageJob& job, double gamma);
 
 // Writes one frame; `index` of `count` is shown in the progress. Nobody was told about a problem
 // yet. Without `options` it takes those of the preferences. With `isNew` it replaces no file.

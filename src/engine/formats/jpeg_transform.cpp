@@ -256,15 +256,18 @@ void ReorientThumbnail(std::span<uint8_t> block, const TiffFile& tiff, const Ifd
 // Width and height trade their values, which may have different types.
 void SwapSides(std::span<uint8_t> block, const TiffFile& tiff, const Ifd& main) {
     constexpr size_t kTagSize = 2, kRest = 10;  // bytes of an entry
-    const auto place = tiff.ReadNumber(main, kTagExifIfd);
-    const std::optional<Ifd> exif = place ? tiff.ReadIfd(*place) : std::nullopt;
-    const IfdEntry* const width = exif ? exif->Find(kTagPixelXDimension) : nullptr;
-    const IfdEntry* const height = exif ? exif->Find(kTagPixelYDimension) : nullptr;
-    if (!width || !height) return;
     const auto rest = [&](const IfdEntry& entry) {
         return block.subspan(static_cast<size_t>(tiff.Base() + entry.position) + kTagSize, kRest);
     };
-    std::ranges::swap_ranges(rest(*width), rest(*height));
+    const auto swap = [&](const Ifd& ifd, uint16_t widthTag, uint16_t heightTag) {
+        const IfdEntry* const width = ifd.Find(widthTag);
+        const IfdEntry* const height = ifd.Find(heightTag);
+        if (width && height) std::ranges::swap_ranges(rest(*width), rest(*height));
+    };
+    swap(main, kTagImageWidth, kTagImageLength);
+    const auto place = tiff.ReadNumber(main, kTagExifIfd);
+    const std::optional<Ifd> exif = place ? tiff.ReadIfd(*place) : std::nullopt;
+    if (exif) swap(*exif, kTagPixelXDimension, kTagPixelYDimension);
 }
 
 // Makes an Exif block fit the turned picture: it stands upright now. Other blocks stay.

@@ -153,7 +153,11 @@ void JpegWriter::AppendExif(const WriteRequest& request, TiffDirectory tags) {
     SetResolutionTags(tags, request.xResolution, request.yResolution);
     CompleteExifTags(tags, request.profile);
     // Deep samples may have any gamma, even none.
-    if (m_format.bits == 16) SetMakerNote(tags, request.note);
+    if (m_format.bits == 16) {
+        SetMakerNote(tags, request.note);
+    } else if (tags.GetMakerNoteEntry(0)) {
+        tags.RemoveTag(kTagMakerNote);  // ours, about the samples of the source
+    }
     constexpr uint16_t kComponents = 37121;
     const uint8_t components[] = {1, 2, 3, 0};  // Y, Cb, Cr
     const uint8_t grey[] = {1, 0, 0, 0};

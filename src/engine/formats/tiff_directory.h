@@ -36,6 +36,10 @@ struct TiffEntry {
     uint16_t type = 0;
     uint32_t count = 0;         // number of values; of characters with their NUL for texts
     std::vector<uint8_t> data;  // little-endian; a rational is numerator, then denominator
+    // Of a camera's own note, whose values lie at places that count from the head of the structure:
+    // where it stands there, and the order of its bytes. 0: anywhere.
+    uint32_t place = 0;
+    std::endian order = std::endian::little;
 };
 
 // One value of the private block that this program keeps in the maker note of its own files.
@@ -82,6 +86,7 @@ class TiffDirectory {
 
     // Appends header, directories and values to `out`; the image data is expected to follow. All
     // offsets grow by `base`: the place of these bytes in a structure that begins before them.
+    // A camera's note stays at its place.
     bool WriteTiff(std::vector<uint8_t>& out, int64_t base = 0,
                    std::endian order = std::endian::little);
     // Appends one directory that will stand at `base`. False, and nothing written, when no selected
@@ -111,6 +116,8 @@ class TiffDirectory {
     std::vector<TiffEntry> m_entries;
     std::bitset<65536> m_selected;
     std::vector<std::pair<uint16_t, int64_t>> m_positions;
+    // While a structure is written: what the camera's note covers.
+    int64_t m_noteStart = 0, m_noteEnd = 0;
 };
 
 }  // namespace qm

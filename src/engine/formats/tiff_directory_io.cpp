@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include <string>
+#include <string_view>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/formats/tiff_directory.h"
@@ -24,6 +25,17 @@ bool TellsOfWideRgb(const TiffFile& file, const IfdEntry& pointer) {
                const std::vector<uint8_t> text = file.ReadEntryValue(entry);
                return std::string(text.begin(), text.end()).starts_with("R03");
            });
+}
+
+// Texts in user comments have the byte order of their file, though they are stored as plain bytes.
+void SwapUserComment(uint16_t tag, std::vector<uint8_t>& data) {
+    constexpr uint16_t kUserComment = 37510;
+    constexpr std::string_view kUnicode("UNICODE\0", 8);
+    if (tag != kUserComment || data.size() < kUnicode.size() ||
+        !std::equal(kUnicode.begin(), kUnicode.end(), data.begin())) {
+        return;
+    }
+    SwapTiffValues(std::span(data).subspan(kUnicode.size()), kTiffShort);
 }
 
 void PadToEven(std::vector<uint8_t>& bytes) {
@@ -52,13 +64,22 @@ bool TiffDirectory::WriteIfd(std::vector<uint8_t>& out, IfdKind kind, int64_t ba
     std::vector<uint8_t> ifd;
     std::vector<uint8_t> values;
     const int64_t valueBase = base + 2 + static_cast<int64_t>(kEntrySize * entries.size()) + 4;
+    if (kind == IfdKind::kMain && m_noteStart < valueBase) m_noteStart = m_noteEnd = 0;
+    // Where the next value stands: behind the camera's note when it would lie on that.
+    const auto findPlace = [&](size_t size) {
+        const int64_t place = valueBase + static_cast<int64_t>(values.size());
+        if (place < m_noteEnd && place + static_cast<int64_t>(size) > m_noteStart)
+            values.resize(static_cast<size_t>(m_noteEnd - valueBase));
+        return static_cast<uint32_t>(valueBase + static_cast<int64_t>(values.size()));
+    };
     AppendField(ifd, static_cast<uint16_t>(entries.size()), order);
     for (const TiffEntry* entry : entries) {
         m_positions.emplace_back(entry->tag, base + static_cast<int64_t>(ifd.size()));
         AppendField(ifd, entry->tag, order);
         AppendField(ifd, entry->type, order);
-        const auto place = static_cast<uint32_t>(valueBase + static_cast<int64_t>(values.size()));
         if (IsPointer(entry->tag)) {
+            constexpr size_t kLargestIfd = 2 + kEntrySize * kMaxEntries + 4;
+            const uint32_t place = findPlace(kLargestIfd);
             const IfdKind child = entry->tag == kTagExifIfd ? IfdKind::kExif : IfdKind::kGps;
             const bool written = WriteIfd(values, child, place, order);
             AppendField(ifd, uint32_t{written}, order);
@@ -70,10 +91,15 @@ bool TiffDirectory::WriteIfd(std::vector<uint8_t>& out, IfdKind kind, int64_t ba
             std::min<size_t>(entry->count, (entry->data.size() + unit - 1) / unit));
         std::vector<uint8_t> data = entry->data;
         data.resize(size_t{count} * unit);
-        if (order == std::endian::big) SwapTiffValues(data, entry->type);
+        if (order == std::endian::big) {
+            SwapTiffValues(data, entry->type);
+            SwapUserComment(entry->tag, data);
+        }
         AppendField(ifd, count, order);
-        if (data.size() > 4) {
-            AppendField(ifd, place, order);
+        if (entry->tag == kTagMakerNote && m_noteStart != 0) {
+            AppendField(ifd, static_cast<uint32_t>(m_noteStart), order);
+        } else if (data.size() > 4) {
+            AppendField(ifd, findPlace(data.size()), order);
             AppendBytes(values, data);
             PadToEven(values);
         } else {
@@ -104,10 +130,22 @@ bool TiffDirectory::WriteTiff(std::vector<uint8_t>& out, int64_t base, std::endi
     SortAndPrune();
     if (m_entries.empty()) return false;
 
+    const TiffEntry* const note = FindTag(kTagMakerNote);
+    if (note && note->place != 0 && IsSelected(kTagMakerNote) && base == 0) {
+        m_noteStart = note->place;
+        m_noteEnd = m_noteStart + static_cast<int64_t>(note->data.size());
+        m_noteEnd += m_noteEnd % 2;
+    }
+
     std::vector<uint8_t> tiff(2, order == std::endian::little ? 'I' : 'M');
     AppendField(tiff, uint16_t{42}, order);
     AppendField(tiff, uint32_t{8}, order);
     if (!WriteIfd(tiff, IfdKind::kMain, base + 8, order)) return false;
+    if (m_noteStart != 0) {
+        tiff.resize(std::max(tiff.size(), static_cast<size_t>(m_noteEnd)));
+        std::ranges::copy(note->data, tiff.begin() + m_noteStart);
+    }
+    m_noteStart = m_noteEnd = 0;
     if (const auto strips = GetTagPosition(kTagStripOffsets)) {
         WriteField(std::span(tiff), static_cast<size_t>(*strips + 8 - base),
                    static_cast<uint32_t>(base + static_cast<int64_t>(tiff.size())), order);
@@ -161,10 +199,18 @@ TiffResult TiffDirectory::ReadIfd(ReadState& state, int64_t position, int depth,
         }
         if (entry.ByteSize() == 0) continue;
         if (entry.ByteSize() > state.bytesLeft) return kTiffBadValue;
-        const std::vector<uint8_t> data = state.file.ReadEntryValue(entry);
+        std::vector<uint8_t> data = state.file.ReadEntryValue(entry);
         if (data.empty()) return kTiffBadValue;
         state.bytesLeft -= entry.ByteSize();
-        SetTag(entry.tag, entry.type, entry.count, data);
+        if (state.file.Order() == std::endian::big) SwapUserComment(entry.tag, data);
+        if (SetTag(entry.tag, entry.type, entry.count, data) != kTiffDone) continue;
+        // An Exif block has no room for one that stands farther behind.
+        constexpr int64_t kLargestBlock = 65535;
+        if (entry.tag == kTagMakerNote && entry.type == kTiffUndefined && !entry.IsInline() &&
+            entry.value + entry.ByteSize() < kLargestBlock) {
+            m_entries.back().place = entry.value;
+            m_entries.back().order = state.file.Order();
+        }
     }
     return kTiffDone;
 }

@@ -164,14 +164,18 @@ std::vector<uint8_t> BuildExifSegment(TiffDirectory tags) {
     const auto build = [&] {
         std::vector<uint8_t> segment(kHead.begin(), kHead.end());
         std::vector<uint8_t> tiff;
-        if (!tags.WriteTiff(tiff)) return std::vector<uint8_t>();
+        // Readers take the order of a camera's note from the structure around it.
+        const TiffEntry* const note = tags.FindTag(kTagMakerNote);
+        const std::endian order = note ? note->order : std::endian::little;
+        if (!tags.WriteTiff(tiff, 0, order)) return std::vector<uint8_t>();
         AppendBytes(segment, tiff);
         return segment;
     };
     std::vector<uint8_t> segment = build();
     // Ours is small, and readers need it.
     const TiffEntry* note = tags.FindTag(kTagMakerNote);
-    if (segment.size() > kMaxSegmentBytes && note && note->data.size() > kLargeTag) {
+    const bool isCameras = note && (note->place != 0 || note->data.size() > kLargeTag);
+    if (segment.size() > kMaxSegmentBytes && isCameras) {
         tags.RemoveTag(kTagMakerNote);
         segment = build();
     }

@@ -551,7 +551,8 @@ bool Printer::StartDoc(std::string_view title, const std::string& folder) {
     page->setFullPage(true);
     // How the printer is set says nothing about a document that was asked for.
     page->setColorMode(m_state->pdf.isEmpty() ? m_state->printer.colorMode() : QPrinter::Color);
-    page->setDocName(m_state->title);
+    page->setDocName(m_state->target.isEmpty() ? m_state->title
+                                               : QFileInfo(m_state->target).completeBaseName());
     if (!m_state->painter.begin(page.get())) return false;
     m_state->page = std::move(page);
     m_state->isFirstPage = true;

@@ -25,7 +25,6 @@
 #include "engine/host/open_request.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
-#include "engine/pipeline/pixel_corrections.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -101,7 +100,7 @@ std::string WriteReceivedImage(ReceivedImage& image, const std::string& path,
     // Whoever opens a deep picture again reads it there; 0: nobody knows.
     request.note.gamma = request.profile.empty() ? 0 : GetDeliveredGamma();
     const ImageJob* const job = GetDeliveredJob();
-    request.note.isUnprocessed = job && IsUnprocessed(*job);
+    if (job) request.note = MakeNote(*job, request.note.gamma);
     if (job && !TakeSourceTexts(*job, request))
         return GetImageErrorReason(kReadInterrupted) + "\n" + picture;
     const WriteResult result = CreateImageWriter(WriterKind::Tiff)->Write(image, request);

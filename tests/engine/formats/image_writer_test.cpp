@@ -18,6 +18,7 @@
 #include "engine/formats/jpeg_markers.h"
 #include "engine/formats/output_file.h"
 #include "engine/formats/simple_tiff.h"
+#include "engine/formats/written_tags.h"
 #include "engine/image/progress.h"
 #include "picture_files.h"
 #include "platform/base/files.h"
@@ -528,6 +529,19 @@ TEST(ImageWriter, LeavesOutWhatDoesNotFitIntoJpegSegments) {
             EXPECT_EQ(path ? path->data.size() : 0, row.resources - 12);
         }
     }
+}
+
+// The source may be an unprocessed scan, and says so in a note of ours.
+TEST(ImageWriter, PlainJpegFilesDontInheritTheNoteOfTheirSource) {
+    const TempFolder folder;
+    FinishedPicture picture({40, 30, PixelKind::Rgb, 8});
+    WriteRequest request = MakeRequest(folder, "a.jpg");
+    SetMakerNote(request.tags, {.isUnprocessed = true});
+    ASSERT_EQ(CreateImageWriter(WriterKind::Jpeg)->Write(picture, request).outcome,
+              WriteResult::kWritten);
+    TiffDirectory tags;
+    ASSERT_EQ(LoadFileTags(tags, request.path), kTagsDone);
+    EXPECT_FALSE(tags.HasTag(kTagMakerNote));
 }
 
 TEST(ImageWriter, GivesOurReadersWhatTheyNeed) {

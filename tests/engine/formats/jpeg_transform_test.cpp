@@ -150,8 +150,8 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     AppendField(orientation, uint32_t{6});
     tags.SetTag(kTagOrientation, kTiffLong, 1, orientation);  // as some programs write it
     tags.SetTagFromInt(kTagXResolution, 300);
-    tags.SetTagFromInt(kTagPixelXDimension, 80);
-    tags.SetTagFromInt(kTagPixelYDimension, 48);
+    for (const uint16_t tag : {kTagImageWidth, kTagPixelXDimension}) tags.SetTagFromInt(tag, 80);
+    for (const uint16_t tag : {kTagImageLength, kTagPixelYDimension}) tags.SetTagFromInt(tag, 48);
     std::vector<uint8_t> exif{'E', 'x', 'i', 'f', 0, 0};
     tags.WriteTiff(exif);
     // A second directory, for the thumbnail.
@@ -190,8 +190,10 @@ TEST(JpegTransform, TurnsFilesWithTheirTagsAndThumbnail) {
     EXPECT_EQ(info.info.height, 80);
     EXPECT_EQ(info.info.xResolution, 300);
     EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagOrientation), 1);
-    EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagPixelXDimension), 48);
-    EXPECT_EQ(reader.LoadTags().GetTagNumber(kTagPixelYDimension), 80);
+    for (const uint16_t tag : {kTagImageWidth, kTagPixelXDimension})
+        EXPECT_EQ(reader.LoadTags().GetTagNumber(tag), 48) << tag;
+    for (const uint16_t tag : {kTagImageLength, kTagPixelYDimension})
+        EXPECT_EQ(reader.LoadTags().GetTagNumber(tag), 80) << tag;
     TiffDirectory small;
     ASSERT_EQ(small.Read(OpenFileSource(path), *ReadJpegHeader(*OpenFileSource(path)).exif, 1),
               kTiffDone);

@@ -169,6 +169,60 @@ TEST(TiffDirectory, KeepsValuesOfItsOwnInTheMakerNote) {
     EXPECT_FALSE(directory.GetMakerNoteEntry(2));
 }
 
+// Its own values lie at places that count from the head, so readers would find others there.
+TEST(TiffDirectory, LeavesTheNoteOfACameraWhereItStood) {
+    for (const std::endian order : {std::endian::little, std::endian::big}) {
+        for (const size_t size : {20, 3000}) {
+            SCOPED_TRACE(size);
+            TiffDirectory camera;
+            camera.SelectAllTags();
+            SetShort(camera, kTagOrientation, 6);
+            camera.SetTagText(kTagMake, std::string(400, 'x'));
+            camera.SetTag(kTagMakerNote, kTiffUndefined, static_cast<uint32_t>(size),
+                          std::vector<uint8_t>(size, 0xC7));
+            std::vector<uint8_t> out;
+            ASSERT_TRUE(camera.WriteTiff(out, 0, order));
+            const auto findNote = [&] { return std::ranges::find(out, 0xC7) - out.begin(); };
+            const auto place = findNote();
+
+            TiffDirectory directory;
+            ASSERT_EQ(directory.Read(MakeMemorySource(out)), kTiffDone);
+            directory.SelectAllTags();
+            directory.SetTagText(kTagMake, "x");
+            for (const uint16_t tag : {kTagSoftware, kTagArtist, kTagModel})
+                directory.SetTagText(tag, std::string(150, 'y'));
+            directory.SetTag(33434, kTiffRational, 1, Bytes({1, 0, 0, 0, 250, 0, 0, 0}));
+            directory.SetTag(2, kTiffRational, 3, std::vector<uint8_t>(24, 7));  // GPS
+            out.clear();
+            ASSERT_TRUE(directory.WriteTiff(out, 0, order));
+            EXPECT_EQ(findNote(), place);
+
+            TiffDirectory copy;
+            ASSERT_EQ(copy.Read(MakeMemorySource(out)), kTiffDone);
+            EXPECT_EQ(copy.FindTag(kTagMakerNote)->data, std::vector<uint8_t>(size, 0xC7));
+            EXPECT_EQ(copy.GetTagNumber(33434), 1 / 250.0);
+            EXPECT_EQ(copy.GetTagNumber(2, 2), 1);
+            EXPECT_EQ(copy.FindTag(kTagModel)->data, directory.FindTag(kTagModel)->data);
+        }
+    }
+}
+
+TEST(TiffDirectory, UserCommentsHaveTheByteOrderOfTheirFile) {
+    constexpr uint16_t kUserComment = 37510;
+    const auto comment = [](uint8_t first, uint8_t second) {
+        return Bytes({'U', 'N', 'I', 'C', 'O', 'D', 'E', 0, first, second});
+    };
+    TiffDirectory directory;
+    directory.SelectAllTags();
+    directory.SetTag(kUserComment, kTiffUndefined, 10, comment('a', 0));
+    std::vector<uint8_t> out;
+    ASSERT_TRUE(directory.WriteTiff(out, 0, std::endian::big));
+    EXPECT_FALSE(std::ranges::search(out, comment(0, 'a')).empty());
+    TiffDirectory copy;
+    ASSERT_EQ(copy.Read(MakeMemorySource(out)), kTiffDone);
+    EXPECT_EQ(copy.FindTag(kUserComment)->data, comment('a', 0));
+}
+
 TEST(TiffDirectory, StopsAtDirectoriesThatPointToThemselves) {
     // The Exif pointer leads back to the main directory, and so does the next-directory field.
     const auto bytes = Bytes({'M',  'M',  0, 42, 0, 0, 0, 8,              //
