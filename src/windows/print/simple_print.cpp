@@ -85,10 +85,12 @@ std::shared_ptr<const IcmTransform> FindPrintTransform(const FrameOutput& output
     std::vector<uint8_t> bytes = output.LoadProfile();
     const auto profile = IccProfile::Parse(bytes);
     if (profile && profile->header.deviceClass == kOutputClass) return nullptr;
-    // Greys without a profile have the tones of the working space.
-    const ColorProfile colors =
-        profile ? ColorProfile(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)))
-                : ColorProfile(LoadText(gGeneralSettings.cmsProfileInternal));
+    ColorProfile colors;
+    if (profile) {
+        colors.SetMemory(std::make_shared<const std::vector<uint8_t>>(std::move(bytes)));
+    } else if (GetFinalImageFormat(output.Job()).kind == PixelKind::Grey) {
+        colors.SetFile(LoadText(gGeneralSettings.cmsProfileInternal));  // its tones are theirs
+    }
     return CreateIcmTransform(colors, GetStandardProfile(StandardSpace::kSrgb), kPerceptual);
 }
 

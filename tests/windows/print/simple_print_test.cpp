@@ -2,6 +2,9 @@
 
 #include "dialogs/simple_print.h"
 #include "dialogs/warning.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/color/profile_writer.h"
 #include "support/pdf_pages.h"
 #include "support/windows/dialog_input.h"
 #include "support/windows/preview_window.h"
@@ -84,6 +87,30 @@ TEST(SimplePrint, FitsWhatIsLargerThanThePaper) {
         EXPECT_NEAR(box[2] - box[0], width * 10, 3) << turns;
         EXPECT_NEAR(box[3] - box[1], width * (turns ? 1.5 : 1 / 1.5) * 10, 3) << turns;
     }
+}
+
+// Without a profile of their own, greys have the tones of the working space, also on the screen.
+TEST(SimplePrint, GreyFramesAreAsLightAsOnTheScreen) {
+    if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
+    test::TestPicture picture(300, 200, 3, 8);
+    std::ranges::fill(picture.samples, uint16_t{100});
+    const test::PreviewWindow window(picture, 100);
+    const test::TempFolder folder;
+    const std::string profile = folder.File("working.icc"), path = folder.File("print.pdf");
+    WorkingSpace space;
+    space.gamma = 1.4f;
+    ASSERT_TRUE(SaveFileAtomically(profile, BuildRgbProfile("working", space).Serialize()));
+    StoreText(WritableGeneralSettings().cmsProfileInternal, profile);
+    StoreText(WritableGeneralSettings().cmsProfileGrey, "");
+    WritableGeneralSettings().dontWarnNoLeafrow = 1;
+    CurrentFrame().imageKind = 0;
+    test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+    test::WhenModal([&](HWND dialog) { test::ClickItem(dialog, IDOK); });
+    ASSERT_TRUE(RunSimplePrint(window.Window()));
+    const auto page = test::RenderPdf(path).at(0);
+    const auto box = test::FindPixels(page, [](uint32_t color) { return color != 0xFFFFFF; });
+    const uint32_t middle = page.At((box[0] + box[2]) / 2, (box[1] + box[3]) / 2);
+    EXPECT_NEAR(int(middle & 0xFF), 142, 3);  // (100 / 255) ^ 1.4 in sRGB
 }
 
 }  // namespace
