@@ -63,8 +63,8 @@ void WriteTiff(const std::string& path, const TestPicture& picture, int resoluti
     constexpr int kUndefined = 7;
     const auto profileBytes = static_cast<uint32_t>(picture.profile.size());
     const uint32_t infraredPlace = pixelPlace + bytes + profileBytes;
-    const auto infraredBytes = static_cast<uint32_t>(
-        picture.infrared.empty() ? 0 : 8 + 2 * picture.infrared.size());
+    const auto infraredBytes =
+        static_cast<uint32_t>(picture.infrared.empty() ? 0 : 8 + 2 * picture.infrared.size());
     if (picture.isPhotograph) entry(34665, kLong, 1, infraredPlace + infraredBytes);
     if (!picture.profile.empty()) {
         entry(34675, kUndefined, profileBytes, pixelPlace + bytes);

@@ -124,7 +124,8 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
     }
     AssignProfileUnasked();
     FrameSettings set = frame;
-    if (folder.settingId != 0 && !LoadSettingsSet(gPreferenceFile, folder.settingId, set, GeometryFrom::kSet))
+    if (folder.settingId != 0 &&
+        !LoadSettingsSet(gPreferenceFile, folder.settingId, set, GeometryFrom::kSet))
         return LoadString(kSetIsGone);
     frame = set;
     PlaceOnPicture(folder, set, frame);

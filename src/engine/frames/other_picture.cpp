@@ -69,8 +69,8 @@ void FitToSamePart(FrameSettings& frame, const FramedPicture& before,
 FrameList BringToPicture(FrameList frames, const FramedPicture& madeOn, const FrameSource& source) {
     const Orientation before = GetFrameOrientation(frames.front());
     // Where some frames were turned by themselves, nobody knows how their picture stood.
-    const bool stoodAlike = std::ranges::count(frames, before, GetFrameOrientation) ==
-                            std::ssize(frames);
+    const bool stoodAlike =
+        std::ranges::count(frames, before, GetFrameOrientation) == std::ssize(frames);
     const Orientation now = stoodAlike ? ReduceOrientation(source.orientation) : before;
     FitPlaces(frames, {madeOn, before}, {source.picture, now});
     for (FrameSettings& frame : frames) {

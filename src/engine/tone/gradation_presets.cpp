@@ -96,7 +96,8 @@ void ApplyGradationPreset(const GradationPreset& preset, FrameSettings& frame) {
         block.compressionHighlight = old.compressionHighlight;
     }
     frame.globalColorOffsets = {};  // the balance went with the old curves
-    // Neutral points that lay nowhere on this picture get a place, without which they are forgotten.
+    // Neutral points that lay nowhere on this picture get a place, without which they are
+    // forgotten.
     StoreToneCurvePoints(LoadToneCurvePoints(frame), frame);
     RepairFrameValues(frame);
 }

@@ -118,7 +118,10 @@ void LoadItsFrames(const LeftPicture& left) {
     const FrameList kept = BringToPicture({left.frame}, left.picture, gFrameSource);
     InitSessionSettings(HostPreferenceContext(), keepsSettings ? &kept.front() : nullptr);
     ForgetMissingRetouching(gFrameList);
-    if (keepsSettings && !hasFrames && left.development) ApplyDevelopPreset(*left.development);
+    if (keepsSettings && !hasFrames && left.development) {
+        ApplyDevelopPreset(*left.development);
+        ForgetFrameSnapshots();
+    }
     TakeOverWaitingTurn();
 }
 

@@ -34,7 +34,7 @@
 namespace qm {
 namespace {
 
-constexpr int32_t kLong = 240, kShort = 160;
+constexpr int32_t kLong = 120, kShort = 80;
 
 struct Kind {
     const char* name;
@@ -75,9 +75,8 @@ constexpr Correction kCorrections[] = {
     {"unprocessed",
      [](FrameSettings& frame) {
          SetImageType(
-             frame,
-             gCurrentImage.hasInfrared ? ImageType::kColorHdrInfrared : ImageType::kColorHdr, 1,
-             CurrentFrameNumbers());
+             frame, gCurrentImage.hasInfrared ? ImageType::kColorHdrInfrared : ImageType::kColorHdr,
+             1, CurrentFrameNumbers());
      }},
 };
 
@@ -186,8 +185,8 @@ TEST_F(OtherPicturesTest, GetWhatAPersonWouldGiveThem) {
              const int32_t setting = saveSetting();
              Open(to);
              Place(to);
-             EXPECT_TRUE(LoadSettingsSet(gPreferenceFile, setting, CurrentFrame(),
-                                         GeometryFrom::kFrame));
+             EXPECT_TRUE(
+                 LoadSettingsSet(gPreferenceFile, setting, CurrentFrame(), GeometryFrom::kFrame));
              ValidateFrameList(gFrameList, gFrameSource);
              return Process();
          }},
@@ -218,9 +217,7 @@ TEST_F(OtherPicturesTest, GetWhatAPersonWouldGiveThem) {
          }},
         {"copied in a job",
          [&](const Kind& to) {
-             const auto makeEntry = [] {
-                 return MakeEntry(CurrentFrame(), JobEntryKind::kFile);
-             };
+             const auto makeEntry = [] { return MakeEntry(CurrentFrame(), JobEntryKind::kFile); };
              Job job = MakeNewJob();
              std::filesystem::create_directories(File("job"));
              job.output = {File("job/Pict"), OutputType::Tiff, {}};

@@ -15,6 +15,7 @@
 #include "engine/preview/preview.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/session/frame_edits.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/source_list.h"
@@ -179,6 +180,7 @@ TEST_F(PictureListTest, DevelopsNewCameraRawPicturesLikeTheLastOne) {
         ASSERT_EQ(OpenPicture(paths[1]), SwitchResult::kSwitched);
         EXPECT_EQ(gRawDevelopEngine.settings.exposure, 2);
         EXPECT_EQ(CurrentFrame().pictureSaturation, 12);
+        EXPECT_FALSE(SwapFrameSnapshot()) << "nothing to undo yet";
     });
 }
 
