@@ -1266,6 +1266,24 @@ TEST_F(LightTableTest, ShowsOnePictureLargeAndAlone) {
     EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 255, 0)));
 }
 
+TEST_F(LightTableTest, GoesOnShowingAPictureLargeThatGetsAnotherName) {
+    constexpr int kPreviewInAlbum = 10563, kMoveAndRename = 10534;
+    test::AnswerMenu(kPreviewInAlbum);
+    test::Click(Item(kPreviewModeTool));
+    Click(kOverview, Cell(2));
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 0, 255)));
+    test::WhenModal([](HWND dialog) {
+        test::ClickItem(dialog, dialogs::move_and_rename::kExpert);
+        test::TypeInto(dialog, dialogs::move_and_rename::kTemplate, "%nWharbour");
+        test::ClickItem(dialog, IDOK);
+    });
+    test::AnswerMenu(kMoveAndRename);
+    test::Click(Item(kOverview), Cell(2), VK_RBUTTON);
+    EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(),
+              std::vector{Folder() + "/harbour.tif"});
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 0, 255)));
+}
+
 TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {
     namespace search = dialogs::search;
     // As it comes from a Mac.
