@@ -53,17 +53,27 @@ struct SearchedPicture {
     }
 };
 
-// The detectors need so many pixels to see the edges of film, or all that the file has.
-SIZE FindFilmSize(const DoubleRect& area) {
-    constexpr double kFilmDpi = 150;
+// So many pixels for each inch of the original, or all that the file has.
+SIZE FindSizeAt(double dpi, const DoubleRect& area) {
     constexpr double kMostPixels = 16e6;
     const ImageInfo& info = gCurrentImage.info.info;
     const double scale = GetOriginalScale();
-    const double width = std::min(kFilmDpi * scale, double(info.xResolution)) * area.width;
-    const double height = std::min(kFilmDpi * scale, double(info.yResolution)) * area.height;
+    const double width = std::min(dpi * scale, double(info.xResolution)) * area.width;
+    const double height = std::min(dpi * scale, double(info.yResolution)) * area.height;
     const double share = std::min(1.0, std::sqrt(kMostPixels / (width * height)));
     return {std::max(static_cast<int32_t>(width * share), 1),
             std::max(static_cast<int32_t>(height * share), 1)};
+}
+// The detectors need them to see the edges of film.
+SIZE FindFilmSize(const DoubleRect& area) { return FindSizeAt(150, area); }
+
+// Single pixels of a large scan would have all of its grain: more of them are read, and averaged.
+bool ReadFilm(const DoubleRect& area, PreviewPicture& picture) {
+    constexpr double kAllPixels = 1e6;  // an inch
+    if (ReadDevelopedPicture(area, FindSizeAt(kAllPixels, area), picture) != kNoImageError)
+        return false;
+    picture = ScalePreviewPicture(std::move(picture), FindFilmSize(area));
+    return true;
 }
 
 SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
@@ -81,10 +91,8 @@ SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
 SearchedPicture ReadSearchedPicture(bool isFilm) {
     const PreviewPicture& preview = CurrentPreviewPicture();
     if (!preview) return {};
-    const SIZE size = FindFilmSize(preview.area);
     PreviewPicture finer;
-    if (isFilm && size.cx > preview.Width() &&
-        ReadDevelopedPicture(preview.area, size, finer) == kNoImageError)
+    if (isFilm && FindFilmSize(preview.area).cx > preview.Width() && ReadFilm(preview.area, finer))
         return RenderSearchedPicture(finer);
     return RenderSearchedPicture(preview);
 }
@@ -152,6 +160,7 @@ struct Placing {
     bool isTurned = true;
     int inset = 0;           // percent of the frame, on each side
     bool keepsWork = false;  // of frames that are there already
+    bool isStrip = false;    // the frames of each strip lie alike
 };
 
 // False when too little remains.
@@ -179,6 +188,34 @@ bool ShowSamePicture(const FrameSettings& a, const FrameSettings& b) {
     return common > kLeastInCommon * std::max(area(a.unrotatedRect), area(b.unrotatedRect));
 }
 
+// Corners are known to two pixels, which turns a short frame by half a degree. The middles of the
+// outermost frames tell how a strip lies. Those of one strip follow each other.
+void StraightenStrips(std::vector<FrameSettings>& frames) {
+    const auto middle = [](const FrameSettings& frame) {
+        const DoubleRect& rect = frame.unrotatedRect;
+        return std::pair(rect.x + rect.width / 2, rect.y + rect.height / 2);
+    };
+    const auto isNext = [&](const FrameSettings& frame, const FrameSettings& next) {
+        double along = std::abs(middle(next).first - middle(frame).first);
+        double across = std::abs(middle(next).second - middle(frame).second);
+        const auto [breadth, length] =
+            std::minmax({frame.unrotatedRect.width, frame.unrotatedRect.height});
+        if (frame.unrotatedRect.height > frame.unrotatedRect.width) std::swap(along, across);
+        return across < breadth / 2 && along < 2 * length;
+    };
+    for (auto first = frames.begin(); first != frames.end();) {
+        auto last = first;
+        while (std::next(last) != frames.end() && isNext(*last, *std::next(last))) ++last;
+        const double dx = middle(*last).first - middle(*first).first;
+        const double dy = middle(*last).second - middle(*first).second;
+        const double angle = std::abs(dx) > std::abs(dy) ? -std::atan(dy / dx) : std::atan(dx / dy);
+        for (const auto end = std::next(last); first != end; ++first) {
+            if (dx != 0 || dy != 0)
+                PlaceFrame(*first, ClampTurnedRect(first->unrotatedRect, angle), angle);
+        }
+    }
+}
+
 void RemoveOldFrames(size_t newFrames) {
     // Only the current frame can be removed; it comes back to its place at the end.
     while (gFrameList.size() > newFrames) {
@@ -196,6 +233,7 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Pla
         if (PlaceFrameOnQuad(place, quad, picture, placing)) places.push_back(place);
     }
     if (places.empty()) return false;
+    if (placing.isTurned && placing.isStrip) StraightenStrips(places);
     SaveFrameSnapshot();
     if (IsPreviewZoomed()) {
         // Smaller ones may be neighbours that the edge of the preview cuts off.
@@ -237,10 +275,10 @@ bool FindImageFrames(const FramePreset& preset) {
         quads = usesFormat ? FindFilmFrames(picture, preset)
                            : FindPictures(picture, ChooseSearch(isFilm));
     status.reset();
-    return MakeFrames(
-        quads, picture,
-        {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
-         UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset), true});
+    return MakeFrames(quads, picture,
+                      {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
+                       UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset),
+                       true, preset.isStrip});
 }
 
 bool FindPrintedChart() {
@@ -257,7 +295,7 @@ std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {
     constexpr int kLargestInset = 25;  // percent
     const DoubleRect image{0, 0, gCurrentImage.width, gCurrentImage.height};
     PreviewPicture whole;
-    if (ReadDevelopedPicture(image, FindFilmSize(image), whole) != kNoImageError) return {};
+    if (!ReadFilm(image, whole)) return {};
     const SearchedPicture picture = RenderSearchedPicture(whole);
     if (!picture.bitmap) return {};
     const QuadList quads = FindFilmFrames(picture, {0, kSlideWindow}, StepProgressTo);

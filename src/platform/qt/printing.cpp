@@ -103,8 +103,7 @@ std::optional<QPageLayout> ReadLayout(const QObject& page) {
     if (!items.AreThere() || !items.Size().isValid()) return {};
     const auto margin = [&](int side) { return items.margins[side]->value() / items.UnitsPerMm(); };
     return QPageLayout(
-        items.Size(),
-        items.landscape->isChecked() ? QPageLayout::Landscape : QPageLayout::Portrait,
+        items.Size(), items.landscape->isChecked() ? QPageLayout::Landscape : QPageLayout::Portrait,
         {margin(0), margin(1), margin(2), margin(3)}, QPageLayout::Millimeter);
 }
 
@@ -157,8 +156,8 @@ class ChosenPaper : public QObject {
         if (event->type() == QEvent::Show && object->inherits("QPageSetupWidget") &&
             std::exchange(m_shownIn, object) != object) {
             ShowIn(*object);
-            if (const auto* const dialog = qobject_cast<QDialog*>(
-                    static_cast<const QWidget*>(object)->window()))
+            if (const auto* const dialog =
+                    qobject_cast<QDialog*>(static_cast<const QWidget*>(object)->window()))
                 connect(dialog, &QDialog::accepted, this, [this] { m_isChosenAnew = true; });
         }
         return false;
@@ -372,8 +371,7 @@ bool Printer::RunDialog(HWND owner, PrintRange* range, bool prints) {
     } else {
         QTimer::singleShot(0, &dialog, [&] { HidePageRange(dialog, hasSelection); });
     }
-    if (hasSelection && range->onlySelection)
-        dialog.setPrintRange(QAbstractPrintDialog::Selection);
+    if (hasSelection && range->onlySelection) dialog.setPrintRange(QAbstractPrintDialog::Selection);
     if (!prints) MakePropertiesDialog(dialog);
     // "Print to File (PDF)" and the path of the file can be read then.
     dialog.setMinimumWidth(2 * dialog.sizeHint().width());

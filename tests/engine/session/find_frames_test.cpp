@@ -186,6 +186,33 @@ TEST_F(FindFramesTest, FindsFilmInMoreDetailThanThePreviewHas) {
     }
 }
 
+TEST_F(FindFramesTest, FramesOfAStripLieAsTheStripDoes) {
+    for (const double tilt : {0.0, 0.3}) {
+        ScanScene scene(45, 240, 300, {0, 0, 2});
+        const auto frames = scene.DrawStrip({22, 122, 35, 230, tilt}, 6, {14, 13, 15}, {25, 25, 25},
+                                            {235, 230, 225});
+        Open(scene.Scan(), 300, 150);
+        WritableOriginalKind().transparent = true;
+        ASSERT_TRUE(FindImageFrames({0, {35, 24}, false, true}));
+        EXPECT_LT(LargestError(frames), 1);
+        for (const FrameSettings& frame : gFrameList)
+            EXPECT_NEAR(-frame.fineRotation * 180 / std::numbers::pi, tilt, 0.15);
+    }
+}
+
+// Single pixels, which are all that linear scaling takes, look like pictures on bare film.
+TEST_F(FindFramesTest, FindsTheFramesOfAStripWithStrongGrain) {
+    ScanScene scene(45, 240, 600, {32, 32, 34});
+    const auto frames =
+        scene.DrawStrip({22, 122, 35, 230, 0.3}, 6, {170, 100, 60}, {25, 12, 8}, {150, 85, 50});
+    WritableGeneralSettings().generalInterpolation = 0;
+    Open(scene.Scan(40), 600, 150);
+    WritableOriginalKind().transparent = true;
+    WritableGeneralSettings().internalNegative = 1;
+    ASSERT_TRUE(FindImageFrames({0, {35, 24}, false, true}));
+    EXPECT_LT(LargestError(frames), 1);
+}
+
 TEST_F(FindFramesTest, LooksIntoTheWindowsOfAHolder) {
     ScanScene scene(210, 260, 150, {10, 10, 10});
     std::vector<Placed> slides;
