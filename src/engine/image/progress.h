@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace qm {
@@ -77,6 +78,9 @@ class QuietProgress {
     ProgressSink* m_sink;
     bool m_wasAborted;
 };
+
+// How functions tell their caller how far they are. Answers false when they should stop.
+using ProgressReport = std::function<bool(int64_t done, int64_t total)>;
 
 // Other texts for the current level; nothing happens while no level is open.
 void SetProgressMessage(int messageId);

@@ -63,6 +63,8 @@ void AbsentPictures::Read(const ResourceFile& file, const std::string& folder) {
     read(kAbsentType, [&](const std::string&, Content content) {
         if (next != m_absent.end()) (next++)->content = std::move(content);
     });
+    // Earlier versions kept all.
+    std::erase_if(m_absent, [](const Absent& absent) { return !HasMoreThanAPlace(absent.entry); });
 }
 
 std::map<FourCharCode, std::vector<uint8_t>> AbsentPictures::Encode(
@@ -103,7 +105,9 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
         content = {file, identity.taken, identity.sample};
     }
     for (const AlbumEntry& gone : before) {
-        if (gone.waitsForCopy || listed.contains(gone.path) || !IsMissing(gone.path)) continue;
+        if (gone.waitsForCopy || !HasMoreThanAPlace(gone) || listed.contains(gone.path) ||
+            !IsMissing(gone.path))
+            continue;
         const Content content = m_present[ExtractPathFileName(gone.path)];
         const auto hasContent = [&](const Content& other) {
             return content.sample != 0 && other.sample == content.sample;
@@ -124,7 +128,6 @@ AbsentPictures::Match AbsentPictures::Find(const std::string& path) const {
     for (const auto& [entry, content] : m_absent | std::views::reverse) {
         if (entry.path != path) continue;
         if (!best.entry) best.entry = &entry;  // for its place
-        if (!HasMoreThanAPlace(entry)) continue;
         if (!now) now = IdentifyPicture(path);
         const SamePhotograph isSame = ComparePhotographs(
             {.path = path, .taken = content.taken, .sample = content.sample}, *now);

@@ -1,6 +1,6 @@
-// What an album keeps of pictures whose files are away for a while: taken out to be retouched, or
-// in the trash. A file that comes to the album gets the place that its name had there, but the
-// texts, marks and turns only if it is the same photograph.
+// What an album keeps of pictures whose files are away for a while, taken out to be retouched or in
+// the trash, if a person has given them a text, a mark or a turn. A file that comes to the album
+// gets these only if it is the same photograph, but the place of its name in any case.
 #pragma once
 
 #include <cstdint>

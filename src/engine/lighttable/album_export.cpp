@@ -59,13 +59,16 @@ std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names) {
 }
 
 std::vector<std::string> FindChangedCopies(const std::vector<std::string>& pictures,
-                                           const std::string& folder) {
+                                           const std::string& folder,
+                                           const ProgressReport& progress) {
     const auto isChanged = [&](const std::string& file) {
         const std::string copy = TargetOf(file, folder);
         return !IsMissing(copy) && !AreSameFile(file, copy) && !IsUntouchedCopy(file, copy);
     };
     std::vector<std::string> changed;
+    int64_t done = 0;
     for (const std::string& picture : pictures) {
+        if (progress && !progress(done++, std::ssize(pictures))) break;
         const std::optional<std::string> companion = FindCompanion(picture);
         if (isChanged(picture) || (companion && isChanged(*companion))) changed.push_back(picture);
     }
@@ -73,9 +76,11 @@ std::vector<std::string> FindChangedCopies(const std::vector<std::string>& pictu
 }
 
 std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
-                                       const std::string& folder) {
+                                       const std::string& folder, const ProgressReport& progress) {
     std::vector<std::string> namesakes;
+    int64_t done = 0;
     for (const std::string& picture : pictures) {
+        if (progress && !progress(done++, std::ssize(pictures))) break;
         const std::string target = TargetOf(picture, folder);
         if (GetFileStatus(target) &&
             ComparePhotographs(IdentifyPicture(target), IdentifyPicture(picture)) !=
@@ -86,7 +91,7 @@ std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
 }
 
 ExportResult ExportPictures(const std::vector<std::string>& pictures, const std::string& folder,
-                            const std::function<bool(int64_t done, int64_t total)>& progress) {
+                            const ProgressReport& progress) {
     constexpr int64_t kStepsOfFile = 1000;
     const int64_t total = static_cast<int64_t>(pictures.size()) * kStepsOfFile;
     int64_t before = 0;

@@ -2,10 +2,10 @@
 // of the light table that may replace files, and only after the person has agreed.
 #pragma once
 
-#include <cstdint>
-#include <functional>
 #include <string>
 #include <vector>
+
+#include "engine/image/progress.h"
 
 namespace qm {
 
@@ -15,12 +15,14 @@ std::vector<bool> MarkDuplicateNames(const std::vector<std::string>& names);
 // Those whose copies in the folder, or the companions of these, aren't as the last export has left
 // them. Another export would replace what somebody has done there.
 std::vector<std::string> FindChangedCopies(const std::vector<std::string>& pictures,
-                                           const std::string& folder);
+                                           const std::string& folder,
+                                           const ProgressReport& progress = {});
 
 // Those that would replace another photograph, or a scan that may be another one: cameras and
 // scanning programs begin their numbers anew.
 std::vector<std::string> FindNamesakes(const std::vector<std::string>& pictures,
-                                       const std::string& folder);
+                                       const std::string& folder,
+                                       const ProgressReport& progress = {});
 
 struct ExportResult {
     std::vector<std::string> copied;  // sources that have a new copy now
@@ -30,6 +32,6 @@ struct ExportResult {
 // With companion files. A picture that lies in the folder already stays as it is. `progress` hears
 // thousandths of a file and answers false to stop.
 ExportResult ExportPictures(const std::vector<std::string>& pictures, const std::string& folder,
-                            const std::function<bool(int64_t done, int64_t total)>& progress);
+                            const ProgressReport& progress);
 
 }  // namespace qm

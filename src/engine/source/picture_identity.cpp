@@ -1,10 +1,14 @@
 #include "engine/source/picture_identity.h"
 
 #include <algorithm>
+#include <chrono>
 #include <memory>
+#include <mutex>
 #include <optional>
+#include <unordered_map>
 
 #include "engine/base/files/folder_links.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/formats/image_reader.h"
 #include "engine/formats/tiff_types.h"
 #include "engine/raw/identify.h"
@@ -34,6 +38,54 @@ std::string ReadTimeTaken(const std::string& path) {
     return fraction.empty() ? time : time + "." + fraction;
 }
 
+PictureIdentity ReadIdentity(const std::string& path) {
+    const auto [sample, formerSample] = SamplePixels(path);
+    return {.taken = ReadTimeTaken(path), .sample = sample, .formerSample = formerSample};
+}
+
+// It takes a hundred reads to tell which picture a file is, and many rooms ask while one is opened.
+// On a slow disk people wait for each.
+class RecentIdentities {
+ public:
+    // `file` is as it was found just now.
+    PictureIdentity Get(const std::string& path, const FileStatus& file) {
+        // What is written within the same step of a disk's clock leaves the file its time.
+        const auto now = std::chrono::system_clock::now().time_since_epoch();
+        const int64_t age =
+            std::chrono::nanoseconds(now).count() - std::max(file.modified, file.changed);
+        const bool tellsChanges = age > kRoughTime;
+        if (const auto known = Find(path, file); known && tellsChanges) return *known;
+        PictureIdentity identity = ReadIdentity(path);
+        const std::scoped_lock lock(m_lock);
+        if (tellsChanges && identity.sample != 0) m_known[path] = {file, identity};
+        return identity;
+    }
+
+ private:
+    struct Known {
+        FileStatus file;
+        PictureIdentity identity;
+    };
+    std::optional<PictureIdentity> Find(const std::string& path, const FileStatus& file) {
+        // Memory sticks and some network disks don't note it when a program changes a file and sets
+        // its time back. So nothing is remembered until a person comes back from another program.
+        constexpr std::chrono::seconds kMemory{10};
+        const std::scoped_lock lock(m_lock);
+        const auto now = std::chrono::steady_clock::now();
+        if (now - m_since > kMemory) {
+            m_known.clear();
+            m_since = now;
+        }
+        const auto known = m_known.find(path);
+        if (known == m_known.end() || known->second.file != file) return std::nullopt;
+        return known->second.identity;
+    }
+
+    std::mutex m_lock;
+    std::chrono::steady_clock::time_point m_since;   // the first of them was read then or later
+    std::unordered_map<std::string, Known> m_known;  // by path
+};
+
 // One program may note the second, another one fractions of it, too.
 bool MayBeOneTime(const std::string& a, const std::string& b) {
     return a.starts_with(b) || b.starts_with(a);
@@ -42,13 +94,13 @@ bool MayBeOneTime(const std::string& a, const std::string& b) {
 }  // namespace
 
 PictureIdentity IdentifyPicture(const std::string& path) {
-    const std::optional<FileStatus> status = GetFileStatus(path);
-    if (!status || status->isFolder) return {FollowFolderLinks(path)};
-    const auto [sample, formerSample] = SamplePixels(path);
-    return {.path = FollowFolderLinks(path),
-            .taken = ReadTimeTaken(path),
-            .sample = sample,
-            .formerSample = formerSample};
+    static RecentIdentities recent;
+    // Network disks tell the present state of a file once it is opened.
+    const std::optional<FileStatus> status = GetFileStatus(OpenFile(path, FileAccess::Read));
+    PictureIdentity identity;
+    if (status && !status->isFolder) identity = recent.Get(path, *status);
+    identity.path = FollowFolderLinks(path);
+    return identity;
 }
 
 bool HaveSameContent(const PictureIdentity& recorded, const PictureIdentity& now) {

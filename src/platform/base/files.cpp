@@ -46,6 +46,7 @@ bool QueryStatus(int folder, const char* name, int flags, FileStatus& status) {
     status.size = static_cast<int64_t>(facts.stx_size);
     status.modified = Nanoseconds(facts.stx_mtime);
     status.created = facts.stx_mask & STATX_BTIME ? Nanoseconds(facts.stx_btime) : status.modified;
+    status.changed = Nanoseconds(facts.stx_ctime);
     status.device = uint64_t{facts.stx_dev_major} << 32 | facts.stx_dev_minor;
     status.inode = facts.stx_ino;
     return true;

@@ -75,8 +75,11 @@ struct FileStatus {
     // doesn't keep it.
     int64_t modified = 0;
     int64_t created = 0;
+    // Also by a program that sets the time of modification back, where the file system notes it.
+    int64_t changed = 0;
     uint64_t device = 0;
     uint64_t inode = 0;
+    bool operator==(const FileStatus&) const = default;
 };
 std::optional<FileStatus> GetFileStatus(const std::string& path);
 std::optional<FileStatus> GetFileStatus(const FileHandle& file);

@@ -22,6 +22,7 @@
 #include "windows/kit/controls/icon_items.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/progress_window.h"
 #include "windows/kit/notices/trash.h"
 
 namespace qm {
@@ -205,8 +206,13 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
             return std::ranges::find(others, picture) != others.end();
         });
     };
-    std::vector<std::string> changed = FindChangedCopies(pictures, folder);
-    const std::vector<std::string> namesakes = FindNamesakes(changed, folder);
+    std::vector<std::string> changed, namesakes;
+    {
+        LateProgress progress(owner, kExportingText);
+        changed = FindChangedCopies(pictures, folder, progress.Report());
+        if (!progress.IsCancelled()) namesakes = FindNamesakes(changed, folder, progress.Report());
+        if (progress.IsCancelled()) return std::nullopt;
+    }
     std::erase_if(changed, [&](const std::string& picture) {
         return std::ranges::find(namesakes, picture) != namesakes.end();
     });

@@ -117,6 +117,11 @@ void ShownAlbum::Save() {
     }
 }
 
+void ShownAlbum::SaveSoon() {
+    Edited();
+    SaveIfDue();
+}
+
 void ShownAlbum::SaveIfDue() {
     if (m_ticksToSave > 0) --m_ticksToSave;
     constexpr std::chrono::seconds kNow{0};

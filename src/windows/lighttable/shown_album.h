@@ -53,6 +53,8 @@ class ShownAlbum {
     bool HasUnsavedChanges() const { return m_album && m_isEdited; }
     // At once. What can't be written is tried again by `SaveIfDue`.
     void Save();
+    // In the background, also the selection, which is no change.
+    void SaveSoon();
     // Some times each second: saves in the background what has changed.
     void SaveIfDue();
 

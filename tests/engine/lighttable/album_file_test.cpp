@@ -113,6 +113,7 @@ TEST_F(AlbumFile, KnowsPicturesAgainThatWereAway) {
     for (const std::string& path : {photograph, scan}) write(path, 80);
     Album album = open();
     album.Find(scan)->comment = "Grandma";
+    album.Find(photograph)->comment = "At sea";
     album.Find(photograph)->cellRect = place;
     ASSERT_TRUE(album.Save());
 
@@ -133,6 +134,22 @@ TEST_F(AlbumFile, KnowsPicturesAgainThatWereAway) {
     EXPECT_EQ(album.Find(scan)->comment, "Grandma");
     EXPECT_EQ(album.Find(photograph)->cellRect, place);
     EXPECT_TRUE(album.TakeUncertain().empty());
+}
+
+TEST_F(AlbumFile, DoesNotGrowWithEachPictureThatWasDeleted) {
+    const auto sizeAfter = [&](int deleted) {
+        for (int i = 0; i < deleted; ++i) {
+            const std::string path = InTrip(std::to_string(i) + ".jpg");
+            Write(path, "x");
+            std::optional<Album> album = Album::Open("Trip");
+            EXPECT_TRUE(album->SyncWithFolder() && album->Save());
+            std::filesystem::remove(path);
+            EXPECT_TRUE(album->SyncWithFolder() && album->Save());
+        }
+        return std::filesystem::file_size(InTrip("info.alb"));
+    };
+    const auto before = sizeAfter(2);
+    EXPECT_EQ(sizeAfter(9), before);
 }
 
 TEST_F(AlbumFile, JoinsTheChangesOfTwoRuns) {

@@ -2,11 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <random>
+#include <thread>
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/source/store_choice.h"
+#include "platform/base/files.h"
 #include "support/shared_pictures.h"
 #include "support/tagged_picture.h"
 #include "support/temp_folder.h"
@@ -52,6 +56,45 @@ TEST(PictureIdentity, GoesByPixelsWhateverOtherProgramsWriteBesideThem) {
     check(jpeg);
     check(tiff);
     EXPECT_FALSE(HaveSameContent(IdentifyPicture(folder.File("gone.jpg")), {}));
+}
+
+// They are remembered for a while. Other programs may set the time of a file back.
+TEST(PictureIdentity, IsThatOfTheFileAsItIsNow) {
+    const test::TempFolder folder;
+    std::vector<uint8_t> pixels = MakeNoise(600 * 500);
+    const std::string edited = folder.File("edited.tif"), replaced = folder.File("replaced.tif"),
+                      other = folder.File("other.tif");
+    for (const std::string& path : {edited, replaced, other}) {
+        pixels[1]++;
+        test::WriteTaggedPicture(path, {}, 600, 500, pixels);
+        SetFileModifiedTime(path, 1'000'000'000);
+    }
+    // Files that have changed just now aren't remembered.
+    std::this_thread::sleep_for(std::chrono::milliseconds(2100));
+    const auto countReads = [&](const std::string& path) {
+        const auto count = [] {
+            std::ifstream facts("/proc/self/io");
+            std::string name;
+            int64_t number = 0;
+            while (facts >> name >> number && name != "syscr:") {
+            }
+            return number;
+        };
+        const int64_t before = count();
+        IdentifyPicture(path);
+        return count() - before;
+    };
+    const PictureIdentity first = IdentifyPicture(edited), second = IdentifyPicture(replaced);
+    EXPECT_LT(countReads(edited), 10);
+    {
+        std::fstream file(edited, std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(-1000, std::ios::end);
+        file << std::string(900, 'x');
+    }
+    SetFileModifiedTime(edited, 1'000'000'000);
+    std::filesystem::rename(other, replaced);
+    EXPECT_FALSE(HaveSameContent(first, IdentifyPicture(edited)));
+    EXPECT_FALSE(HaveSameContent(second, IdentifyPicture(replaced)));
 }
 
 // A scanner makes clean white of the paper: only the few lines of a note tell it from the next.

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "dialogs/progress.h"
 #include "engine/image/progress.h"
 #include "platform/controls.h"
@@ -71,6 +74,19 @@ TEST_F(ProgressWindowTest, CancelReachesTheOperation) {
     test::Click(Item(kCancel));
     EXPECT_TRUE(PollProgressAbort());
     EndProgress();
+}
+
+TEST_F(ProgressWindowTest, QuickWorkShowsNoneAndSlowWorkCanBeStopped) {
+    LateProgress progress(nullptr, 16028);
+    const ProgressReport report = progress.Report();
+    EXPECT_TRUE(report(1, 10));
+    EXPECT_FALSE(GetProgressWindow());
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    EXPECT_TRUE(report(2, 10));
+    ASSERT_TRUE(GetProgressWindow());
+    test::Click(Item(kCancel));
+    EXPECT_FALSE(report(4, 10));
+    EXPECT_TRUE(progress.IsCancelled());
 }
 
 // The task bar would show another program for a window of its own.

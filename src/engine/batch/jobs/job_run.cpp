@@ -179,9 +179,12 @@ EntryChoice EntriesOf(const std::vector<PlannedFile>& plan) {
     return entries;
 }
 
-std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries) {
+std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries,
+                                             const ProgressReport& progress) {
     std::vector<std::string> changed;
+    int64_t done = 0;
     for (const size_t place : entries) {
+        if (progress && !progress(done++, std::ssize(entries))) break;
         const JobEntry& entry = job.entries[place];
         if (!entry.HasFile() || Contains(changed, entry.path)) continue;
         const PictureIdentity now = IdentifyPicture(entry.path);
@@ -233,13 +236,16 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
 }
 
 std::vector<std::string> FindReplacedPhotographs(const Job& job,
-                                                 const std::vector<PlannedFile>& plan) {
+                                                 const std::vector<PlannedFile>& plan,
+                                                 const ProgressReport& progress) {
     // Raw files without tags note their time in another way than what is made of them.
     const auto hasDate = [](const PictureIdentity& picture) {
         return picture.taken.find(':') != std::string::npos;
     };
     std::vector<std::string> replaced;
+    int64_t done = 0;
     for (const PlannedFile& file : plan) {
+        if (progress && !progress(done++, std::ssize(plan))) break;
         const JobEntry& entry = job.entries[file.entry];
         if (IsMissing(file.path)) continue;
         const PictureIdentity old = IdentifyPicture(file.path);

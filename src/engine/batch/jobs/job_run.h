@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/batch/jobs/job.h"
+#include "engine/image/progress.h"
 
 namespace qm {
 
@@ -39,7 +40,8 @@ std::string PreviewJobFileName(const Job& job);
 
 // Pictures that were edited since they were put into the job, or others that have got their names:
 // nobody can know, so the person is asked. Each once.
-std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries);
+std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries,
+                                             const ProgressReport& progress = {});
 // They are wanted as they are now, by all entries.
 void TakeChangedPictures(const std::vector<std::string>& changed, Job& job);
 // They aren't: their entries go on waiting, and the others are planned without them.
@@ -56,7 +58,8 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
 // Files that were made of other photographs than those that would replace them: cameras begin their
 // numbers anew.
 std::vector<std::string> FindReplacedPhotographs(const Job& job,
-                                                 const std::vector<PlannedFile>& plan);
+                                                 const std::vector<PlannedFile>& plan,
+                                                 const ProgressReport& progress = {});
 
 // Whether there will be JPEG files with more than 8 bits a sample, which few programs read.
 bool HasDeepJpegs(const Job& job, const std::vector<PlannedFile>& plan);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
@@ -10,6 +11,7 @@
 #include "platform/dialog.h"
 #include "platform/resources.h"
 #include "windows/kit/notices/alert_dialogs.h"
+#include "windows/kit/notices/progress_window.h"
 #include "windows/kit/notices/trash.h"
 
 namespace qm {
@@ -28,18 +30,41 @@ bool AskForTiff(HWND owner, int obstacle) {
     return Confirm(owner, text);
 }
 
+// What `find` answers for all jobs. Nothing when the person stopped it.
+template <class Find>
+std::optional<std::vector<std::string>> FindInJobs(HWND owner, const std::vector<PlannedJob>& jobs,
+                                                   const Find& find) {
+    constexpr int kBatchText = 16057;
+    LateProgress progress(owner, kBatchText);
+    std::vector<std::string> found;
+    for (const auto& [job, plan] : jobs) {
+        std::ranges::move(find(job, plan, progress.Report()), std::back_inserter(found));
+        if (progress.IsCancelled()) return std::nullopt;
+    }
+    return found;
+}
+
 }  // namespace
 
-void AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
-    std::vector<std::string> changed;
-    for (const auto& [job, plan] : jobs)
-        std::ranges::move(FindChangedPictures(job, EntriesOf(plan)), std::back_inserter(changed));
-    if (changed.empty()) return;
+bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
+    const auto found =
+        FindInJobs(owner, jobs, [](const Job& job, const auto& plan, const auto& progress) {
+            return FindChangedPictures(job, EntriesOf(plan), progress);
+        });
+    if (!found) return false;
+    const std::vector<std::string>& changed = *found;
+    if (changed.empty()) return true;
     const bool areWanted = MayUseChangedPictures(owner, changed);
     for (const auto& [job, plan] : jobs) {
         if (areWanted) TakeChangedPictures(changed, job);
         if (!areWanted) plan = PlanWithout(changed, job, plan);
     }
+    return true;
+}
+
+bool MayReplaceResults(HWND owner, const std::vector<PlannedJob>& jobs) {
+    const auto replaced = FindInJobs(owner, jobs, FindReplacedPhotographs);
+    return replaced && MayReplacePhotographs(owner, *replaced);
 }
 
 bool ConfirmJobRun(HWND owner, const JobProblems& problems) {

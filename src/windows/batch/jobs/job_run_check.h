@@ -10,12 +10,14 @@
 namespace qm {
 
 // Asks once about all pictures of these jobs that may be others by now. Those that aren't wanted
-// leave the plans.
+// leave the plans. False when the person stopped the look at the files.
 struct PlannedJob {
     Job& job;
     std::vector<PlannedFile>& plan;
 };
-void AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs);
+bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs);
+// Whether files may go that were made of other photographs.
+bool MayReplaceResults(HWND owner, const std::vector<PlannedJob>& jobs);
 
 // False when the run must not begin.
 bool ConfirmJobRun(HWND owner, const JobProblems& problems);

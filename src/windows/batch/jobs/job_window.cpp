@@ -540,9 +540,9 @@ void JobWindow::Start() {
         const int text = Selection().empty() ? kAllHaveRun : kSelectedHaveRun;
         return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
-    AskAboutChangedPictures(m_window, {{*gJob, plan}});
-    if (plan.empty() || !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
-        !MayReplacePhotographs(m_window, FindReplacedPhotographs(*gJob, plan))) {
+    if (!AskAboutChangedPictures(m_window, {{*gJob, plan}}) || plan.empty() ||
+        !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
+        !MayReplaceResults(m_window, {{*gJob, plan}})) {
         return;
     }
     if (HasDeepJpegs(*gJob, plan)) ShowDeepJpegNotice();

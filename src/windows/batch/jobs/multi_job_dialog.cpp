@@ -135,9 +135,9 @@ class MultiJobDialog : public DialogPanelBase {
         if (jobs.empty() || HaveAllRun(jobs)) return;
         std::vector<PlannedJob> planned;
         for (auto& [job, plan] : jobs) planned.push_back({job, plan});
-        AskAboutChangedPictures(m_window, planned);
+        if (!AskAboutChangedPictures(m_window, planned)) return;
         const bool sharesFiles = HaveSameFiles(jobs);
-        if (!MayRun(jobs, sharesFiles)) return;
+        if (!MayRun(jobs, planned, sharesFiles)) return;
         SetHelpLine("");
         for (size_t i = 0; i < jobs.size() && m_isRunning && RunOne(jobs[i], sharesFiles); ++i) {
             RemoveFromSelection(m_window, kJobs, lines[i]);
@@ -177,18 +177,13 @@ class MultiJobDialog : public DialogPanelBase {
 
     // Everything that a person must decide is asked before the first file is written, each question
     // once.
-    bool MayRun(const std::vector<OpenedJob>& jobs, bool sharesFiles) {
+    bool MayRun(const std::vector<OpenedJob>& jobs, const std::vector<PlannedJob>& planned,
+                bool sharesFiles) {
         if (!ConfirmJobRun(m_window, FindProblems(jobs))) return false;
         if (std::ranges::any_of(
                 jobs, [](const OpenedJob& job) { return HasDeepJpegs(job.job, job.plan); }))
             ShowDeepJpegNotice();
-        std::vector<std::string> photographs;
-        for (const auto& [job, plan] : jobs) {
-            for (std::string& path : FindReplacedPhotographs(job, plan))
-                photographs.push_back(std::move(path));
-        }
-        return MayReplacePhotographs(m_window, photographs) &&
-               (!sharesFiles || Confirm(kSameFiles));
+        return MayReplaceResults(m_window, planned) && (!sharesFiles || Confirm(kSameFiles));
     }
 
     bool RunOne(const OpenedJob& planned, bool sharesFiles) {

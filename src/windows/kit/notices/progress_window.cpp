@@ -205,6 +205,16 @@ bool IsStopKeyDown() {
     return IsKeyDown(VK_CONTROL) && (IsKeyDown(VK_OEM_PERIOD) || IsKeyDown(VK_DECIMAL));
 }
 
+ProgressReport LateProgress::Report() {
+    return [this](int64_t done, int64_t total) {
+        constexpr std::chrono::milliseconds kMoment{500};
+        const bool isLate = std::chrono::steady_clock::now() - m_start > kMoment;
+        if (isLate && !m_progress) m_progress.emplace(m_owner, m_messageId);
+        m_isCancelled = m_progress && StepProgress(done, total);
+        return !m_isCancelled;
+    };
+}
+
 HWND GetProgressWindow() { return gProgressWindows.Window(); }
 
 void LetMouseThroughProgress(HWND window) {

@@ -2,6 +2,9 @@
 // and the picture of the image in work, and a small one for short waits.
 #pragma once
 
+#include <chrono>
+#include <optional>
+
 #include "engine/image/progress.h"
 #include "platform/window.h"
 
@@ -15,6 +18,22 @@ class ProgressAbove : public ProgressScope {
  public:
     ProgressAbove(HWND owner, int messageId)
         : ProgressScope(messageId, 0, true, static_cast<uintptr_t>(owner.Param())) {}
+};
+
+// For work that is done in a moment unless a slow disk is asked: shows progress above the window
+// once people would wonder. Hand `Report` to the function that works.
+class LateProgress {
+ public:
+    LateProgress(HWND owner, int messageId) : m_owner(owner), m_messageId(messageId) {}
+    ProgressReport Report();
+    bool IsCancelled() const { return m_isCancelled; }
+
+ private:
+    const HWND m_owner;
+    const int m_messageId;
+    const std::chrono::steady_clock::time_point m_start = std::chrono::steady_clock::now();
+    std::optional<ProgressAbove> m_progress;
+    bool m_isCancelled = false;
 };
 
 // Null while nothing is shown. Messages of a running operation belong to this window.
