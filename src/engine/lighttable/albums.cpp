@@ -95,6 +95,7 @@ const std::string& EnsureCurrentAlbum() {
 }
 
 bool AreAlbumsGone() {
+    if (!CreateAlbumsFolder()) return true;
     const auto last = ReadLightTableLayout();
     return last && !last->albumName.empty() && GetAlbumNames().empty();
 }

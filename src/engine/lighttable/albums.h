@@ -27,7 +27,8 @@ const std::string& GetCurrentAlbumName();
 void SetCurrentAlbumName(const std::string& name);
 const std::string& EnsureCurrentAlbum();
 
-// Whether there were albums when the light table was open last, and now none can be found.
+// Whether their folder can't be had, or there were albums when the light table was open last and
+// now there are none.
 bool AreAlbumsGone();
 
 // Whether the picture lies directly in an album's folder.

@@ -145,6 +145,17 @@ TEST_F(LightTableTest, SaysWhereTheAlbumsWereThatAreGone) {
     DestroyLightTable();
     ShowLightTable();
     EXPECT_EQ(m_alerts.texts.size(), 1u) << "once";
+
+    const std::string chosen = m_home.Folder().File("gone");
+    StoreText(WritableGeneralSettings().specialAlbumFolder, chosen);
+    for (size_t opened = 2; opened < 4; ++opened) {
+        DestroyLightTable();
+        ShowLightTable();
+        ASSERT_EQ(m_alerts.texts.size(), opened) << "as long as it is missing";
+        EXPECT_TRUE(m_alerts.texts.back().ends_with(chosen));
+    }
+    EXPECT_FALSE(fs::exists(chosen));
+    StoreText(WritableGeneralSettings().specialAlbumFolder, "");
 }
 
 // They are others.
