@@ -195,7 +195,7 @@ class ColorBalanceDialog : public ToneTool {
         ResetColorBalance(CurrentFrame());
         gReach.ranges = kAllTones;
         ReadAmounts();
-        AverageChannelTones(CurrentFrame());
+        FrameChanged();
     }
 
     struct State {

@@ -74,7 +74,7 @@ class GradationDialog : public ToneTool {
                     const auto level =
                         static_cast<int>(ShowsRgbChannels() ? value : (100 - value) * 2.55 + 0.5);
                     const int point = PointOfField(field);
-                    EditMaster([&](Block& master) {
+                    EditCurve([&](Block& master) {
                         master.outputs[point] = static_cast<uint16_t>(
                             InverseTonePoint(point, level, master.inputs[point], master).value);
                     });
@@ -90,7 +90,7 @@ class GradationDialog : public ToneTool {
                 .value = [value] { return gMasterToneRecord.*value; },
                 .setValue =
                     [value](double typed) {
-                        EditMaster([&](Block& master) {
+                        EditCurve([&](Block& master) {
                             master.*value = static_cast<int16_t>(typed);
                             if (value == &Block::middle) RecomputeTonePoints();
                         });
@@ -152,6 +152,7 @@ class GradationDialog : public ToneTool {
             case kMidtoneMode:
                 TakeUndoPoint();
                 ToggleMidtoneMode();
+                FitFreePoints();
                 Changed();
                 return true;
             default:
@@ -243,9 +244,15 @@ class GradationDialog : public ToneTool {
         return true;
     }
 
-    // Those that nobody holds follow the others.
+    // Points that nobody holds follow the others.
+    static void EditCurve(const std::function<void(Block&)>& change) {
+        EditMaster([&](Block& master) {
+            change(master);
+            RecomputeEnabledTonePoints();
+        });
+    }
     static void FitFreePoints() {
-        EditMaster([](Block&) {});
+        EditCurve([](Block&) {});
     }
 
     void TogglePoint(int point) {
@@ -273,7 +280,7 @@ class GradationDialog : public ToneTool {
         const auto end = FollowDrag(curves, CursorInWindow(curves), [&](POINT place) {
             TonePoint levels = m_view.LevelsAt(place);
             if (IsKeyDown(VK_SHIFT) || IsKeyDown(VK_ALT)) levels.position = startPosition;
-            EditMaster([&](Block&) { DragTonePoint(start, point, levels); });
+            EditCurve([&](Block&) { DragTonePoint(start, point, levels); });
             ChangedInDrag();
         });
         if (!end) TakeBackChange();

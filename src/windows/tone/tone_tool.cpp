@@ -29,7 +29,6 @@ void ToneTool::RestoreForCancel() {
 void ToneTool::EditMaster(const std::function<void(ToneChannelBlock&)>& change) {
     RememberMasterTone();
     change(WritableMasterToneRecord());
-    RecomputeEnabledTonePoints();
     ApplyMasterToneToChannels(gPreviousMasterTone, CurrentFrame());
 }
 

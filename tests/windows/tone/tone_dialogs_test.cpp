@@ -16,6 +16,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/settings/session_stores.h"
+#include "engine/tone/color_balance.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "engine/tone/gradation_presets.h"
 #include "platform/controls.h"
@@ -112,6 +113,21 @@ TEST_F(ToneDialogs, InputLevelsStretchThePicture) {
         const double stretched = std::clamp((level - 20) * 255.0 / 200, 0.0, 255.0);
         EXPECT_NEAR(RedAt(level), stretched, 2) << level;
     }
+}
+
+// Points are freed in the gradation dialog, for all pictures.
+TEST_F(ToneDialogs, InputLevelsLeaveCurvesAloneWhosePointsAreFree) {
+    using namespace dialogs::histogram;
+    WritableTonePointLocks()[3] = 0;
+    CurrentFrame().toneBlocks[kRedTone].outputs[3] = 158;
+    const auto curve = CurrentFrame().toneBlocks[kRedTone].outputs;
+    In(RunHistogramDialog, [&](HWND dialog) {
+        test::TypeInto(dialog, kLeftInput, "3");
+        test::ClickItem(dialog, IDOK);
+    });
+    WritableTonePointLocks() = kAllTonePoints;
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].outputs, curve);
+    EXPECT_EQ(CurrentFrame().toneBlocks[kRedTone].shadowPoint, 3);
 }
 
 // The two fields stand the other way round with inks.
@@ -274,6 +290,17 @@ TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
         test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(CurrentFrame().toneBlocks, tones);
+}
+
+TEST_F(ToneDialogs, ResetOfTheColourBalanceIsKeptWithTheFrame) {
+    using namespace dialogs::color_balance;
+    In(RunGlobalColorDialog, [](HWND dialog) {
+        test::ClickItem(dialog, kHalfTonesButton);
+        test::SlideTo(dialog, kRedSlider, 80);
+        test::ClickItem(dialog, kReset);
+        test::ClickItem(dialog, IDOK);
+    });
+    EXPECT_EQ(GetBalancedRanges(CurrentFrame()), kAllTones);
 }
 
 TEST_F(ToneDialogs, RangesThatAreAddedToTheColourBalanceJoinIt) {
