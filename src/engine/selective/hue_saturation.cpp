@@ -7,6 +7,8 @@ namespace qm {
 namespace {
 
 // The middle between the mean colourfulness of a sector and that of its most colourful twentieth.
+// A hue with hardly any pixels counts as colourful, so that faintly toned black and white pictures
+// keep their tone.
 int32_t MeasureSector(const std::array<int32_t, 256>& counts, int32_t pixels) {
     const auto threshold = static_cast<int32_t>(pixels * 0.05);
     int32_t top = 0;
@@ -27,22 +29,15 @@ int32_t MeasureSector(const std::array<int32_t, 256>& counts, int32_t pixels) {
 
 }  // namespace
 
-std::optional<HueColorfulness> ComputeHueSectorColorfulness(const HueSectorHistograms& histograms) {
-    // Fewer are specks and noise, which say nothing about a hue.
-    constexpr int32_t kFewestPixels = 20;
-    std::array<std::optional<int32_t>, kHueSectors> amounts;
-    for (int k = 0; k < kHueSectors; ++k) {
-        const int32_t pixels = histograms.pixels[k];
-        if (pixels >= kFewestPixels) amounts[k] = MeasureSector(histograms.counts[k], pixels);
-    }
+HueColorfulness ComputeHueSectorColorfulness(const HueSectorHistograms& histograms) {
+    HueColorfulness amounts;
+    for (int k = 0; k < kHueSectors; ++k)
+        amounts[k] = MeasureSector(histograms.counts[k], histograms.pixels[k]);
     int32_t sum = 0;
-    int32_t sectors = 0;
     for (int k = 0; k < kHueSectors; ++k) {
-        if (!amounts[k]) continue;
-        const int32_t own = *amounts[k];
-        const int32_t previous = amounts[(k + 5) % kHueSectors].value_or(0);
-        const int32_t next = amounts[(k + 1) % kHueSectors].value_or(0);
-        ++sectors;
+        const int32_t own = amounts[k];
+        const int32_t previous = amounts[(k + 5) % kHueSectors];
+        const int32_t next = amounts[(k + 1) % kHueSectors];
         // A sector that is duller than its neighbours is drawn up to them.
         if (own < previous && own < next) {
             sum += (next + 2 * own + previous) / 4;
@@ -54,10 +49,8 @@ std::optional<HueColorfulness> ComputeHueSectorColorfulness(const HueSectorHisto
             sum += own;
         }
     }
-    if (sectors == 0) return std::nullopt;
-    HueColorfulness common;
-    common.fill(sum / sectors);
-    return common;
+    amounts.fill(sum / kHueSectors);
+    return amounts;
 }
 
 std::array<int16_t, kHueSectors> ComputeSixColorAdjustments(HueColorfulness& measured,

@@ -5,7 +5,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 
 #include "engine/selective/correction_tables.h"
 
@@ -21,8 +20,8 @@ struct HueSectorHistograms {
 
 using HueColorfulness = std::array<int32_t, kHueSectors>;
 // How colourful the sectors are, 0-255. They share one value: the correction keeps the balance of
-// the hues. Nothing when the picture has no colours to go by.
-std::optional<HueColorfulness> ComputeHueSectorColorfulness(const HueSectorHistograms& histograms);
+// the hues.
+HueColorfulness ComputeHueSectorColorfulness(const HueSectorHistograms& histograms);
 
 // Percentages -25 .. 200 that bring the measured amounts towards a target, which `strength`
 // -50 .. 50 moves. Amounts below 1 become 1.

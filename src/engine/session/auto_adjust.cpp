@@ -87,9 +87,8 @@ bool AdjustLevels(const PreviewPicture& picture, const PackedDib& base,
 
 // The picture may be shown in single channels, or in the colours of the output: what counts is the
 // frame with its corrections.
-std::optional<HueColorfulness> MeasureHues(const PreviewPicture& picture,
-                                           const PreviewGeometry& geometry,
-                                           const FrameSettings& frame) {
+HueColorfulness MeasureHues(const PreviewPicture& picture, const PreviewGeometry& geometry,
+                            const FrameSettings& frame) {
     const FramePixels place(frame, geometry, gGeneralSettings.autoAutoFrameInset);
     return ComputeHueSectorColorfulness(
         CountDibRectChromaHistograms(RenderPreviewPicture(picture, frame), place));

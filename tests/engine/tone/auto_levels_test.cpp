@@ -239,22 +239,15 @@ TEST(HueSaturation, TablesPushAHueAgainstItsComplement) {
 
 TEST(HueSaturation, ColourfulnessOfSectors) {
     HueSectorHistograms histograms;
-    EXPECT_FALSE(ComputeHueSectorColorfulness(histograms));
-    // A dull red: top 21, mean (95 * 10 + 10 * 21) / 105 = 11, so 16.
-    histograms.pixels[0] = 200;
+    // No pixels: (255 + 0 + 1) / 2 = 128. Red: 100 pixels at 50, 5 of 200 at 101.
+    histograms.pixels = {200, 0, 0, 0, 0, 0};
     histograms.counts[0][0] = 95;
-    histograms.counts[0][10] = 95;
-    histograms.counts[0][21] = 10;
-    // Hues that a picture lacks, but for a few specks, say nothing.
-    histograms.pixels[3] = 19;
-    histograms.counts[3][255] = 19;
-    std::array<int32_t, 6> expected;
-    expected.fill(16);
-    EXPECT_EQ(ComputeHueSectorColorfulness(histograms), expected);
-    // Yellow, at 60, draws its neighbour up: (16 + 60) / 2 = 38, and the mean is 49.
-    histograms.pixels[1] = 20;
-    histograms.counts[1][60] = 20;
-    expected.fill(49);
+    histograms.counts[0][50] = 95;
+    histograms.counts[0][101] = 10;
+    // Red: top 101, mean (4750 + 1010) / 105 = 54, so 78; its neighbours have 128 and draw it up to
+    // (128 + 156 + 128) / 4 = 103. The mean of 103 and 5 * 128 is 123.
+    HueColorfulness expected;
+    expected.fill(123);
     EXPECT_EQ(ComputeHueSectorColorfulness(histograms), expected);
 }
 
