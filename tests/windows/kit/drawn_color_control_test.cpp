@@ -55,6 +55,21 @@ TEST_F(DrawnColorControlTest, ShowsTheColourWhereItWasClicked) {
     }
 }
 
+TEST_F(DrawnColorControlTest, KeepsTheHueWhileTheMouseLeavesTheFieldAtItsSide) {
+    for (const int x : {-50, 0, 199, 250}) {
+        SCOPED_TRACE(x);
+        DrawnColorControl control;
+        control.Attach(m_window, kField, kBar, 1);
+        control.Color().SetRgb({0.3, 0.5, 0.4});
+        control.ClickWheel(OnScreen(kField, {x, 40}));
+        const RgbColor chosen = control.Color().Rgb();
+        for (int i = 0; i < 3; ++i) control.ClickWheel(OnScreen(kField, {x, 40}));
+        EXPECT_NEAR(control.Color().Rgb().red, chosen.red, 0.02);
+        EXPECT_NEAR(control.Color().Rgb().green, chosen.green, 0.02);
+        EXPECT_NEAR(control.Color().Rgb().blue, chosen.blue, 0.02);
+    }
+}
+
 TEST(ColorChoice, StaysWithinItsLimits) {
     ColorChoice color(2);
     color.SetRgb({2, -1, 0.5});

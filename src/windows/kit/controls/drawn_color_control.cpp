@@ -192,8 +192,11 @@ void DrawnColorControl::ClickWheel(POINT screenPoint) {
     const Plot plot = FieldPlot();
     if (!plot) return;
     ScreenToClient(GetDlgItem(m_window, m_field), &screenPoint);
+    // Both sides of the field are the same hue, which the field would be centred on.
+    const int side = kInset * plot.unit + 1;
+    const int x = std::clamp(screenPoint.x, side, plot.size.cx - 1 - side);
     double along, up;
-    plot.ToPlace(screenPoint.x, screenPoint.y, along, up);
+    plot.ToPlace(x, screenPoint.y, along, up);
     m_color.SetHsl(m_isWheel ? along : m_color.PositionToHue(along), std::min(up, 1.0), {});
 }
 
