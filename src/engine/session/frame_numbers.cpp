@@ -95,17 +95,13 @@ float ClampProportionalScale(float scale, float current, float other, const Fram
 
 // --- Scales ---------------------------------------------------------------------------------
 
-// Both sides keep their output size only when they are scaled together.
-bool ScalesTogether(const Context& context) {
-    return context.equalScales || (context.keepsOutputWidth && context.keepsOutputHeight);
-}
-
-// Answers the scale that was allowed.
-float SetScale(FrameSettings& frame, float wanted, bool isWidth, const Context& context) {
+// Answers the scale that was allowed. The other one changes with it when `isLinked`.
+float SetScale(FrameSettings& frame, float wanted, bool isWidth, bool isLinked,
+               const Context& context) {
     if (frame.lockPixelDimension) return ScaleWithPixels(frame, wanted, context);
     float& scale = isWidth ? frame.scaleX : frame.scaleY;
     float& other = isWidth ? frame.scaleY : frame.scaleX;
-    if (!ScalesTogether(context)) return scale = ClampScaleToLimits(wanted, frame, context);
+    if (!isLinked) return scale = ClampScaleToLimits(wanted, frame, context);
     const float allowed = ClampProportionalScale(wanted, scale, other, frame, context);
     other = scale > 0 ? allowed * other / scale : allowed;
     return scale = allowed;
@@ -115,7 +111,9 @@ bool ApplyTypedScale(FrameSettings& frame, double typed, bool isWidth, const Con
     if (context.lengthUnit == kPixelUnit && context.sourceResolution > 0) {
         typed *= static_cast<double>(context.sourceResolution) / ResolutionOf(frame);
     }
-    return std::abs(SetScale(frame, static_cast<float>(typed), isWidth, context) - typed) <= 0.1;
+    const float allowed =
+        SetScale(frame, static_cast<float>(typed), isWidth, context.equalScales, context);
+    return std::abs(allowed - typed) <= 0.1;
 }
 
 bool ApplyTypedOutputSide(FrameSettings& frame, double typed, bool isWidth,
@@ -126,7 +124,8 @@ bool ApplyTypedOutputSide(FrameSettings& frame, double typed, bool isWidth,
     if (context.lengthUnit == kPixelUnit) frame.lockPixelDimension = 0;
     const auto wanted = static_cast<float>(
         ConvertFromUnit(typed, context.lengthUnit, ResolutionOf(frame)) * 100 / side);
-    return std::abs(SetScale(frame, wanted, isWidth, context) - wanted) <= 0.1F;
+    const float allowed = SetScale(frame, wanted, isWidth, context.equalScales, context);
+    return std::abs(allowed - wanted) <= 0.1F;
 }
 
 // --- Size on the original -------------------------------------------------------------------
@@ -214,7 +213,8 @@ bool ApplyTypedOriginalSide(FrameSettings& frame, double typed, bool isWidth,
         if (HasScreenFrequency(GetSharpenMode(frame)) && frame.screenFrequency > 0) {
             kept = std::min(kept, 200.0F * frame.screenFrequency / ResolutionOf(frame));
         }
-        SetScale(frame, kept, isWidth, context);
+        // Where both sides have grown, both keep their output size.
+        SetScale(frame, kept, isWidth, context.equalScales || keepsOther, context);
     }
     const double difference =
         ScaleByUnit(std::abs(side - wanted), context.lengthUnit, pixelsPerInch);

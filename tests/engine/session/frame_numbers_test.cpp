@@ -125,6 +125,11 @@ TEST(FrameNumbers, KeepTheOutputSizeThatIsLocked) {
     EXPECT_DOUBLE_EQ(frame.unrotatedRect.height, 4);
     EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), 4, 1e-5);
     EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputHeight, context), 2, 1e-5);
+    // Who types one of them means that one.
+    SetFrameNumber(frame, FrameNumber::kOutputWidth, 5, context);
+    SetFrameNumber(frame, FrameNumber::kOutputHeight, 3, context);
+    EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputWidth, context), 5, 1e-5);
+    EXPECT_NEAR(GetFrameNumber(frame, FrameNumber::kOutputHeight, context), 3, 1e-5);
 
     // Close to an edge there is no room for the smallest side.
     frame = MakeFrame();
