@@ -22,10 +22,8 @@
 namespace qm {
 namespace {
 
-// Little-endian, by offset. A path that is too long for its field stands behind the block. The byte
-// behind that field asks to delete the person's work on the picture first, which no other program
-// may do: it is ignored.
-constexpr size_t kTagAt = 0, kVersionAt = 4, kKindAt = 8, kPathAt = 16;
+// Little-endian, by offset. A path that is too long for its field stands behind the block.
+constexpr size_t kTagAt = 0, kVersionAt = 4, kKindAt = 8, kPathAt = 16, kBeginsAfreshAt = 272;
 constexpr size_t kPathSize = 256, kBlockSize = 273;
 constexpr char kTag[4] = "TCx";
 constexpr int32_t kOldestVersion = 1, kVersion = 2;
@@ -92,6 +90,7 @@ std::optional<std::vector<uint8_t>> EncodeOpenRequest(const OpenRequest& request
     std::ranges::copy(kTag, block.begin() + kTagAt);
     WriteField(std::span(block), kVersionAt, kVersion);
     WriteField(std::span(block), kKindAt, kOpenImage);
+    block[kBeginsAfreshAt] = request.beginsAfresh;
     if (request.path.size() < kPathSize) {
         std::ranges::copy(request.path, block.begin() + kPathAt);
     } else {
@@ -111,7 +110,7 @@ std::optional<OpenRequest> DecodeOpenRequest(std::span<const uint8_t> block) {
     const std::string path =
         LoadText(isLong ? text.subspan(kBlockSize) : text.subspan(kPathAt, kPathSize));
     if (!IsPathSound(path) || isLong != (path.size() >= kPathSize)) return std::nullopt;
-    return OpenRequest{path};
+    return OpenRequest{path, block[kBeginsAfreshAt] != 0};
 }
 
 std::string GetOpenRequestSocket() {

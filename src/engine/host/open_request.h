@@ -17,7 +17,8 @@
 namespace qm {
 
 struct OpenRequest {
-    std::string path;  // absolute; empty: the program as it is
+    std::string path;           // absolute; empty: the program as it is
+    bool beginsAfresh = false;  // with default settings; Undo brings the person's own frames back
 };
 
 // The bytes on their way. Nothing when the path is too long, or the block isn't a sound request.

@@ -106,19 +106,6 @@ bool MakesDeepJpegs() {
                                            : isDeep(CurrentFrame()));
 }
 
-void StartAfresh() {
-    SaveFrameSnapshot();
-    FrameSettings frame;
-    LoadDefaultFrameSettings(frame);
-    NameAfterPicture(frame, gFrameSource);
-    CurrentFrame() = frame;
-    ClearFixedPipettes();
-    OpenFixedPipetteDialog();
-    DeleteAllPreviewFiles();
-    TheSessionView().FrameListChanged();
-    ReadPreviewFromFile();
-}
-
 // But for what other units and a changed resolution round.
 bool IsSamePlace(const DoubleRect& a, const DoubleRect& b) {
     constexpr double kSlack = 1e-4;  // inches
@@ -275,6 +262,19 @@ void ShowQuickHelp() {
     constexpr int kQuickStart = 62674;
     const HelpTopic topic{HelpKind::kDocument, "GuideGuide", kQuickStart};
     ShowHelpMenu({&topic, 1}, GetCursorPos(), GetActiveWindow());
+}
+
+void StartAfresh() {
+    SaveFrameSnapshot();
+    FrameSettings frame;
+    LoadDefaultFrameSettings(frame);
+    NameAfterPicture(frame, gFrameSource);
+    gFrameList = {frame};
+    ClearFixedPipettes();
+    OpenFixedPipetteDialog();
+    DeleteAllPreviewFiles();
+    TheSessionView().FrameListChanged();
+    ReadPreviewFromFile();
 }
 
 void DeleteFrame() {

@@ -36,6 +36,8 @@ void MirrorPreviewByClick();
 void UseExtremePointsIcon();
 // The last frame gets its first settings again, after a question.
 void DeleteFrame();
+// One frame with default settings takes the place of all others. Undo brings them back.
+void StartAfresh();
 void OptimiseContrast();
 void CorrectRedEyes();
 void ClonePixels();

@@ -10,6 +10,7 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/lighttable/light_table.h"
 #include "windows/main/main_busy.h"
+#include "windows/main/main_commands.h"
 #include "windows/main/open_picture.h"
 
 namespace qm {
@@ -65,6 +66,7 @@ void ShowRequestedPicture() {
         if (wasLightTable) ShowLightTable();
         return;
     }
+    if (waiting->Request().beginsAfresh) StartAfresh();
     SetForegroundWindow(GetMainWindow());
 }
 

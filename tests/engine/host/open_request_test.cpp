@@ -20,6 +20,8 @@ TEST(OpenRequestBlock, ComesBackAsItWasSent) {
     const auto request = DecodeOpenRequest(MakeBlock());
     ASSERT_TRUE(request);
     EXPECT_EQ(request->path, "/home/a/b.jpg");
+    EXPECT_FALSE(request->beginsAfresh);
+    EXPECT_TRUE(DecodeOpenRequest(*EncodeOpenRequest({"/b.jpg", true}))->beginsAfresh);
     const std::string longPath = "/" + std::string(255, 'a');  // 85 Japanese letters
     EXPECT_EQ(DecodeOpenRequest(*EncodeOpenRequest({longPath}))->path, longPath);
     const auto program = DecodeOpenRequest(*EncodeOpenRequest({}));

@@ -16,8 +16,8 @@ namespace {
 class PictureRequestsTest : public MainWindowTest {
  protected:
     // As the other run does it.
-    static std::future<bool> Begin(const std::string& path) {
-        return std::async(std::launch::async, [=] { return ShowInRunningProgram({path}); });
+    static std::future<bool> Begin(const std::string& path, bool afresh = false) {
+        return std::async(std::launch::async, [=] { return ShowInRunningProgram({path, afresh}); });
     }
     // This one goes on meanwhile.
     static bool IsAnswered(const std::future<bool>& answer, std::chrono::milliseconds patience) {
@@ -29,8 +29,8 @@ class PictureRequestsTest : public MainWindowTest {
         test::Pump();
         return true;
     }
-    static bool Ask(const std::string& path) {
-        std::future<bool> answer = Begin(path);
+    static bool Ask(const std::string& path, bool afresh = false) {
+        std::future<bool> answer = Begin(path, afresh);
         return IsAnswered(answer, std::chrono::minutes(1)) && answer.get();
     }
     static constexpr std::chrono::milliseconds kMoment{300};  // in which an idle program answers
@@ -46,6 +46,15 @@ TEST_F(PictureRequestsTest, ShowsThePictureAndBringsFramesBack) {
         EXPECT_EQ(gCurrentImage.path, b);
         ASSERT_TRUE(Ask(a));
         EXPECT_EQ(gCurrentImage.path, a);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
+
+        gFrameList.push_back(CurrentFrame());
+        ASSERT_TRUE(Ask(b));
+        ASSERT_TRUE(Ask(a, true));
+        EXPECT_EQ(gFrameList.size(), 1U);
+        EXPECT_EQ(CurrentFrame().frameRect.x, 0) << "default settings";
+        RunCommand(kUndoCommand);
+        EXPECT_EQ(gFrameList.size(), 2U) << "nothing is lost";
         EXPECT_EQ(CurrentFrame().frameRect.x, 0.5);
 
         EXPECT_FALSE(Ask(a + "x")) << "no such file";
