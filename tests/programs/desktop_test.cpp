@@ -97,14 +97,12 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     desktop.MoveMouse(to);
     desktop.HoldMouse(false);
 
-    desktop.Activate("^Quillomere 1.0$");
+    desktop.Activate("^Quillomere v");
     desktop.Press({"Return"});  // "Process"
     desktop.Activate("^Save As$");
     // The type first: names that the dialog proposes while one types would take the keys.
     desktop.Press({"Tab", "j", "shift+Tab"});
     desktop.Type(File("result.jpg"));
-    desktop.Press({"Return"});
-    desktop.Activate("^JPEG Options$");
     desktop.Press({"Return"});
     desktop.WaitUntil([&] { return std::filesystem::exists(File("result.jpg")); },
                       "no file is written");
@@ -117,7 +115,7 @@ TEST_F(DesktopTest, FramesAPartOfAPictureAndSavesIt) {
     ExpectColor(result, left + kNear, top + kNear, kPatch, kTolerance);
     ExpectColor(result, left - kNear, top + kNear, kGround, kTolerance);
     ExpectColor(result, left + kNear, top - kNear, kGround, kTolerance);
-    desktop.Activate("^Quillomere 1.0$");
+    desktop.Activate("^Quillomere v");
     desktop.Press({"ctrl+q"});
     EXPECT_EQ(program->Wait(), 0);
 }
@@ -147,7 +145,7 @@ TEST_F(DesktopTest, GivesAHostAllFramesUnderThePicturesName) {
     // One frame for each press, however long the key is down.
     desktop.Activate("^Quillomere lake_7.tif$");
     desktop.HoldKey("Delete");
-    desktop.Activate("^Quillomere 1.0$");
+    desktop.Activate("^Quillomere v");
     desktop.Press({"Return"});  // "Process"
     desktop.WaitUntil([&] { return ListFolder(File("out")).size() == 2; }, "no two frames");
     EXPECT_TRUE(std::filesystem::exists(File("out/lake_7.tif")));
@@ -171,7 +169,7 @@ TEST_F(DesktopTest, EndsAtOnceWhileAFileIsBeingChosen) {
     desktop.Activate("^Assign Profile$");
     desktop.Press({"Return"});
     desktop.WaitForColor(kPatch);
-    desktop.Activate("^Quillomere 1.0$");
+    desktop.Activate("^Quillomere v");
     desktop.Press({"ctrl+o"});
     desktop.Activate("^Open image");
     ExpectEndsAtOnce(*program);
@@ -194,7 +192,7 @@ TEST_F(DesktopTest, EndsWhenTheScreenIsGoneWhileAHostGetsAnImage) {
     desktop->Activate("^Assign Profile$");
     desktop->Press({"Return"});
     desktop->WaitForColor(kPatch);
-    desktop->Activate("^Quillomere 1.0$");
+    desktop->Activate("^Quillomere v");
     desktop->Press({"Return"});  // "Process"
     constexpr std::chrono::milliseconds kInTheMiddle{50};
     std::this_thread::sleep_for(kInTheMiddle);

@@ -5,7 +5,7 @@
 
 namespace qm {
 
-inline std::string GetFileVersionText() { return "1.0"; }
-inline std::string GetVersionString() { return "Quillomere " + GetFileVersionText(); }
+inline std::string GetFileVersionText() { return "6.6.2r5"; }
+inline std::string GetVersionString() { return "Quillomere v" + GetFileVersionText(); }
 
 }  // namespace qm

@@ -146,7 +146,7 @@ std::string PrefDocument::Format() const {
         "",
         "<!DOCTYPE " + root.Name() + ">",
         "",
-        "<!-- XML Preference file, written by " + GetVersionString() + ".-->",
+        "<!-- XML Preference file, written by Quillomere " + GetFileVersionText() + ".-->",
         "<!-- Changes made by hand may be lost when the program saves its settings.-->",
         "<!-- File created on " + CreationTime() + "-->",
         "",

@@ -41,7 +41,7 @@ TEST(WebServicesTest, TellWhatIsInstalledAndAskForOffersAfterAnUpdate) {
     EXPECT_EQ(requests[0].service, WebService::kUpdate);
     EXPECT_EQ(requests[0].size, 780);
     EXPECT_STREQ(requests[0].edition, "TiffStudio");
-    EXPECT_STREQ(requests[0].version, "1.0");
+    EXPECT_STREQ(requests[0].version, "6.6.2r5");
     EXPECT_EQ(requests[0].folder, GetModuleFolder());
     EXPECT_EQ(requests[1].service, WebService::kUpgradeOffers);
     EXPECT_STREQ(requests[1].folder, "");
