@@ -727,7 +727,6 @@ TEST_F(JobWindowTest, SaysOnceWhyEntriesWereNotWritten) {
         test::WhenModal([&](HWND dialog) {
             SelectAllLines(dialog, dialogs::multi_job::kJobs);
             SendCommand(dialog, dialogs::multi_job::kJobs);
-            test::ClickItem(dialog, dialogs::multi_job::kResetsStatus);
             test::AnswerAlert(IDOK);
             test::ClickItem(dialog, dialogs::multi_job::kStart);
             test::ClickItem(dialog, IDCANCEL);
@@ -840,9 +839,11 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
         gJob->entries[0].Frame().hasOwnName = 0;
         gJob->output.path = folder + "/Pict";
         for (const char* const name : {"First", "Second"}) ASSERT_TRUE(SaveJob(*gJob, name));
-        const auto run = [&](int answer) {
+        const auto run = [&](int answer, bool again = true) {
             test::WhenModal([&](HWND dialog) {
                 EXPECT_EQ(GetDialogId(dialog), dialogs::multi_job::kDialog);
+                EXPECT_TRUE(IsItemChecked(dialog, dialogs::multi_job::kResetsStatus));
+                if (!again) test::ClickItem(dialog, dialogs::multi_job::kResetsStatus);
                 SelectAllLines(dialog, dialogs::multi_job::kJobs);
                 SendCommand(dialog, dialogs::multi_job::kJobs);
                 test::AnswerAlert(answer);
@@ -864,7 +865,7 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
             ASSERT_TRUE(job);
             EXPECT_EQ(job->entries[0].Status(), JobStatus::kDone) << name;
         }
-        run(IDOK);
+        run(IDOK, false);
         EXPECT_NE(test::LastAlert().find("\"Reset status before execution\""), std::string::npos);
         EXPECT_EQ(saved.Count(), 2);
         // The one that was open before is open again.

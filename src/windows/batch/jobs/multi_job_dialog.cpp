@@ -79,6 +79,7 @@ class MultiJobDialog : public DialogPanelBase {
     bool OnInitDialog() override {
         LetMouseThroughProgress(m_window);
         for (const std::string& name : ScanJobsFolder()) AddLine(m_window, kJobs, name);
+        SetItemCheck(m_window, kResetsStatus, true);
         ShowButtons();
         return true;
     }
