@@ -146,10 +146,14 @@ void OpenLayout::GoToPage(int page) {
     changed();
 }
 
-void OpenLayout::AddPage() {
+void OpenLayout::InsertPageBehind() {
     InsertPage(layout, layout.currentPage);
+    if (prefs.usesTemplateForNewPages) ApplyTemplate(layout.currentPage + 1, prefs.newPageTemplate);
+}
+
+void OpenLayout::AddPage() {
+    InsertPageBehind();
     ++layout.currentPage;
-    if (prefs.usesTemplateForNewPages) ApplyTemplate(layout.currentPage, prefs.newPageTemplate);
 }
 
 bool OpenLayout::MayDeletePage(int page) {

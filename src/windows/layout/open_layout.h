@@ -111,7 +111,8 @@ class OpenLayout {
     // --- Pages ------------------------------------------------------------------------------
 
     void GoToPage(int page);
-    void AddPage();  // behind the current one, with the template for new pages
+    void InsertPageBehind();  // the current one, with the template for new pages
+    void AddPage();           // the same, and goes there
     // Asks when there are pictures. False when the person wants to keep them.
     bool MayDeletePage(int page);
     // After another printer or paper was chosen.

@@ -32,7 +32,7 @@ void PageWindow::ShowContextMenu(POINT screenPoint) {
     menu.Add(kDeleteSelectedText, hasSelected, edit([&] { DeleteSelectedOnPage(layout, page); }));
     menu.Add(kDeleteAllText, !layout.frames.empty(), edit([&] { layout.frames.clear(); }));
     menu.AddLine();
-    menu.Add(kInsertPageText, edit([&] { m_open.AddPage(); }));
+    menu.Add(kInsertPageText, edit([&] { m_open.InsertPageBehind(); }));
     menu.Add(kDeletePageText, layout.pageCount > 1, [&] {
         if (m_open.MayDeletePage(page)) m_open.Edit([&] { DeletePage(layout, page); });
     });

@@ -20,7 +20,8 @@ class PageView : public PaneControl {
  public:
     // What the view asks its window for.
     struct Events {
-        std::function<void(std::optional<DoublePoint>)> mouseMoved;  // on the page; nothing: away
+        // On the page, over a picture or text (0: none) or dragging one; nothing: away.
+        std::function<void(std::optional<DoublePoint>, uint32_t frame)> mouseMoved;
         std::function<void()> viewChanged;                           // zoomed or scrolled
         // The other page whose tab is there, which is marked then; 0: none.
         std::function<int(POINT point)> pageUnder;

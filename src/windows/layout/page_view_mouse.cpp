@@ -169,13 +169,13 @@ bool PageView::OnMouseMove(POINT point) {
     const LayoutFrame* const frame = m_open.layout.FindFrame(hit.frame);
     const bool isInside = hit.handle == LayoutFrameHandle::kInside && frame && !frame->IsSlot();
     ShowInfo(isInside ? hit.frame : 0);
-    m_events.mouseMoved(onPage);
+    m_events.mouseMoved(onPage, isInside ? hit.frame : 0);
     return false;
 }
 
 void PageView::OnMouseLeave() {
     ShowInfo(0);
-    m_events.mouseMoved({});
+    m_events.mouseMoved({}, 0);
 }
 
 bool PageView::OnRButtonDown(POINT point) {
@@ -409,6 +409,7 @@ void PageView::TrackHandle(uint32_t number, LayoutFrameHandle handle, POINT pres
     UnselectAll(m_open.layout);
     m_open.layout.FindFrame(number)->isSelected = true;
     m_open.changed();
+    m_events.mouseMoved(ToPage(pressed), number);
     const OpenLayout::Past past = m_open.Remember();
     const double mmPerUnit = UnitsToPixels(Item(), 1) / GetScale().pixelsPerMm;
     bool hasBegun = false;
@@ -461,7 +462,7 @@ void PageView::DragGuide(PageGuide guide, std::optional<size_t> index) {
         const DoublePoint mouse = ToPage(now);
         guides[*index].position = guide.isHorizontal ? mouse.y : mouse.x;
         Redraw();
-        m_events.mouseMoved(mouse);
+        m_events.mouseMoved(mouse, 0);
     });
     if (!end) {
         guides = before;

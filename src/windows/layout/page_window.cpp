@@ -63,7 +63,12 @@ bool PageWindow::OnInitDialog() {
     m_view = std::make_unique<PageView>(
         m_window, kPage, m_open,
         PageView::Events{
-            .mouseMoved = [this](std::optional<DoublePoint> mouse) { ShowPositionInfo(mouse); },
+            .mouseMoved =
+                [this](std::optional<DoublePoint> mouse, uint32_t frame) {
+                    m_mouse = mouse;
+                    m_frameUnderMouse = frame;
+                    ShowPositionInfo();
+                },
             .viewChanged =
                 [this] {
                     PlacePageItems(m_window, *m_view);
@@ -307,7 +312,7 @@ void PageWindow::ShowLayout() {
     m_strip->Redraw();
     ShowView();
     UpdateToolIcons();
-    ShowPositionInfo(m_mouse);
+    ShowPositionInfo();
 }
 
 void PageWindow::ShowView() {
@@ -320,18 +325,17 @@ void PageWindow::ShowView() {
     if (m_text) m_text->Place();
 }
 
-void PageWindow::ShowPositionInfo(std::optional<DoublePoint> mouse) {
-    m_mouse = mouse;
-    m_acrossRuler->SetMarker(mouse ? std::optional(mouse->x) : std::nullopt);
-    m_downRuler->SetMarker(mouse ? std::optional(mouse->y) : std::nullopt);
+void PageWindow::ShowPositionInfo() {
+    m_acrossRuler->SetMarker(m_mouse ? std::optional(m_mouse->x) : std::nullopt);
+    m_downRuler->SetMarker(m_mouse ? std::optional(m_mouse->y) : std::nullopt);
     const LayoutUnit unit = m_open.prefs.unit;
     std::string text;
-    if (const LayoutFrame* const frame = m_open.OnlySelected(); frame && mouse) {
+    if (const LayoutFrame* const frame = m_open.layout.FindFrame(m_frameUnderMouse)) {
         const DoubleRect rect = UprightRect(*frame);
         text = "x/y: " + FormatLength(rect.x, unit) + "/" + FormatLength(rect.y, unit) +
                " h/v: " + FormatLength(rect.width, unit) + "/" + FormatLength(rect.height, unit);
-    } else if (mouse) {
-        text = "x/y: " + FormatLength(mouse->x, unit) + "/" + FormatLength(mouse->y, unit);
+    } else if (m_mouse) {
+        text = "x/y: " + FormatLength(m_mouse->x, unit) + "/" + FormatLength(m_mouse->y, unit);
     }
     SetItemTextIfChanged(m_window, kInfo, text);
 }

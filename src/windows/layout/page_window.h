@@ -50,7 +50,7 @@ class PageWindow : public DialogPanelBase {
 
     // --- What it shows ---
     void ShowView();  // rulers, zoom and text follow the page
-    void ShowPositionInfo(std::optional<DoublePoint> mouse);
+    void ShowPositionInfo();
     void UpdateToolIcons();
 
     // --- Size and zoom ---
@@ -85,6 +85,7 @@ class PageWindow : public DialogPanelBase {
     std::unique_ptr<PageStrip> m_strip;
     std::unique_ptr<TextEditor> m_text;
     std::optional<DoublePoint> m_mouse;  // on the page
+    uint32_t m_frameUnderMouse = 0;
     int m_fullPagePercent = 0;           // the zoom at which all of it is seen
 };
 
