@@ -78,9 +78,9 @@ std::string ChooseImageFile(HWND owner, const std::string& folder) {
          .title = LoadString(kOpenPicture),
          .folder = folder,
          .filters = {{LoadString(kPictures),
-                      "*.jpg *.jpeg *.jpe *.tif *.tiff *.psd *.pcd *.dng *.arw *.cr2 *.crw *.cs16 "
-                      "*.dc2 *.dcr *.erf *.k25 *.kdc *.mef *.mos *.mrw *.nef *.nrw *.orf *.pef "
-                      "*.raf *.raw *.rw2 *.rwl *.rwz *.sr2 *.srf *.x3f"},
+                      "*.jpg *.jpeg *.jpe *.tif *.tiff *.psd *.pcd *.dng *.arw *.cr2 *.crw *.cs1 "
+                      "*.cs4 *.cs16 *.dc2 *.dcr *.erf *.hdr *.k25 *.kdc *.mef *.mos *.mrw *.nef "
+                      "*.nrw *.orf *.pef *.raf *.raw *.rw2 *.rwl *.rwz *.sr2 *.srf *.x3f"},
                      {LoadString(kAllFiles), "*"}}});
 }
 

@@ -81,8 +81,8 @@ void CurvesPage::LoadProfile() {
     const FrameSettings& frame = CurrentFrame();
     m_profileId = frame.filmProfileId;
     m_family = frame.filmFamilyCode;
-    auto profile = LoadFilmProfile(m_profileId, FilmFamilyText(m_family));
-    if (!profile) profile = StandardFilmProfile();
+    // Without curves when the film is missing: the frame is shown without any, too.
+    const auto profile = LoadFilmProfile(m_profileId, FilmFamilyText(m_family));
     m_stored = m_profile = profile ? *profile : FilmProfile();
 }
 
@@ -100,6 +100,7 @@ void CurvesPage::Refresh() {
 void CurvesPage::ShowButtons() {
     const bool isModified = m_profile != m_stored;
     SetItemCheck(m_window, kEdit, m_isEditing);
+    EnableItem(m_window, kEdit, m_isEditing || !m_profile.curves.empty());
     for (int channel = 0; channel <= 3; ++channel) {
         SetItemCheck(m_window, kChannelButtons[channel], channel == m_channel);
         EnableItem(m_window, kChannelButtons[channel], m_isEditing);

@@ -160,8 +160,8 @@ void ExpansionPage::Refresh() {
     m_sets.ShowCurrent();
     if (!IsWindowVisible(m_window)) return;
     MeasureHistogram();
+    ShowColors();  // the histogram takes the room that they leave
     DrawMarks();
-    ShowColors();
 }
 
 void ExpansionPage::DrawMarks() {

@@ -88,6 +88,8 @@ bool TakeJobThumbnails(Job& job, size_t first, size_t end) {
         TakeFileThumbnail(*found->second.picture, entry);
         isChanged = true;
     }
+    // Saved with the job, they needn't be made again.
+    if (isChanged) job.isModified = true;
     std::vector<JobEntry*> uncorrected;
     for (size_t i = first; i < std::min(end, job.entries.size()); ++i) {
         JobEntry& entry = job.entries[i];

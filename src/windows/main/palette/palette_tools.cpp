@@ -128,10 +128,6 @@ void OpenOptions() {
     const bool resetsAll = IsKeyDown(VK_SHIFT);
     if (!resetsAll && !IsKeyDown(VK_ALT)) return RunOptionsDialog(GetControlPalette());
     FlushPendingFieldCorrection();
-    constexpr int kLosesFrames = 62026;
-    if (resetsAll && gFrameList.size() > 1 && !Confirm(kLosesFrames)) {
-        return;
-    }
     SaveFrameSnapshot();
     if (resetsAll) {
         LeaveZoomIfZoomed();
