@@ -710,6 +710,14 @@ TEST_F(PageWindowTest, TheMenuIsAboutThePictureUnderTheMouse) {
     EXPECT_EQ(layout.frames[0].layerNumber, first);
 }
 
+TEST_F(PageWindowTest, TheMenuInsertsAPageBehindTheOneThatIsShown) {
+    constexpr int kInsertPage = 5;  // an entry, without lines
+    test::AnswerMenu(kInsertPage);
+    test::Click(Item(kPage), At(50, 150), VK_RBUTTON);
+    EXPECT_EQ(m_open->layout.pageCount, 2);
+    EXPECT_EQ(m_open->layout.currentPage, 1);
+}
+
 TEST_F(PageWindowTest, WhoBeginsAnewDoesNotReplaceTheLastDocument) {
     // Entries without lines.
     constexpr int kDeleteAllOnPage = 2, kDeleteAllPictures = 4, kDeleteAllPages = 7;
