@@ -41,6 +41,15 @@ struct FileDialog {
         std::function<std::string()> makeNew = {};  // answers the new name; empty: none was made
     };
     std::optional<Places> places = {};
+
+    // A button beside the places, for the options of the chosen filter.
+    struct FilterOptions {
+        std::string label;
+        std::string hint;
+        std::function<bool(int filter)> exist = {};
+        std::function<void(int filter)> show = {};
+    };
+    std::optional<FilterOptions> options = {};
 };
 std::vector<std::string> ChooseFiles(FileDialog& dialog);  // empty: cancelled
 std::string ChooseFolder(HWND owner, std::string_view title, std::string_view folder);

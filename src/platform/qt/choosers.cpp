@@ -30,10 +30,39 @@ void AddPreview(QFileDialog& dialog, const FileDialog& spec) {
     });
 }
 
+int FindChosenFilter(const QFileDialog& dialog, const FileDialog& spec) {
+    // The dialog answers the filter as it shows it: with or without its patterns.
+    const QString chosen = dialog.selectedNameFilter();
+    for (int i = 0; i < static_cast<int>(spec.filters.size()); ++i) {
+        const QString text = ToQt(spec.filters[i].text);
+        if (chosen == text || chosen == text + " (" + ToQt(spec.filters[i].patterns) + ")")
+            return i;
+    }
+    return spec.filter;
+}
+
+void AddFilterOptions(QFileDialog& dialog, const FileDialog& spec, QHBoxLayout& row) {
+    auto* button = new QPushButton(ToQt(spec.options->label), &dialog);
+    button->setToolTip(ToQt(spec.options->hint));
+    button->setAutoDefault(false);
+    row.addSpacing(ToQtUnits(16));
+    row.addWidget(button);
+    const auto enable = [&dialog, &spec, button] {
+        button->setEnabled(spec.options->exist(FindChosenFilter(dialog, spec)));
+    };
+    enable();
+    QObject::connect(&dialog, &QFileDialog::filterSelected, enable);
+    QObject::connect(button, &QPushButton::clicked, [&dialog, &spec] {
+        const Delivery delivery;
+        spec.options->show(FindChosenFilter(dialog, spec));
+    });
+}
+
 // Puts the list of places below all else.
-void AddPlaces(QFileDialog& dialog, FileDialog::Places& places) {
+void AddPlaces(QFileDialog& dialog, FileDialog& spec) {
     auto* grid = qobject_cast<QGridLayout*>(dialog.layout());
     if (!grid) return;
+    FileDialog::Places& places = *spec.places;
     auto* box = new QCheckBox(ToQt(places.label), &dialog);
     auto* list = new QComboBox(&dialog);
     auto* makeNew = new QPushButton(ToQt(places.newLabel), &dialog);
@@ -42,6 +71,7 @@ void AddPlaces(QFileDialog& dialog, FileDialog::Places& places) {
     row->addWidget(box);
     row->addWidget(list, 1);
     row->addWidget(makeNew);
+    if (spec.options) AddFilterOptions(dialog, spec, *row);
     grid->addLayout(row, grid->rowCount(), 0, 1, -1);
 
     const auto show = [&places, box, list, makeNew] {
@@ -180,13 +210,9 @@ std::vector<std::string> ChooseFiles(FileDialog& spec) {
     if (!spec.name.empty()) dialog.selectFile(ToQt(spec.name));
     SetLooks(dialog);
     if (spec.preview) AddPreview(dialog, spec);
-    if (spec.places) AddPlaces(dialog, *spec.places);
+    if (spec.places) AddPlaces(dialog, spec);
     if (!RunWithDisks(dialog, spec.owner)) return paths;
-    // The dialog answers the filter as it shows it: with or without its patterns.
-    const QString chosen = dialog.selectedNameFilter();
-    for (int i = 0; i < filters.size(); ++i) {
-        if (chosen == filters[i] || chosen == ToQt(spec.filters[i].text)) spec.filter = i;
-    }
+    spec.filter = FindChosenFilter(dialog, spec);
     for (const QString& path : dialog.selectedFiles()) paths.push_back(FromQt(path));
     return paths;
 }

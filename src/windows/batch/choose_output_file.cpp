@@ -28,14 +28,14 @@
 #include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/batch/output_settings_dialog.h"
-#include "windows/formats/dcs_options_dialog.h"
-#include "windows/formats/jpeg_options_dialog.h"
+#include "windows/formats/type_options.h"
 
 namespace qm {
 namespace {
 
 constexpr int kPathTooLong = 60330, kNoFolder = 62401;  // texts
 constexpr int kSaveToAlbum = 62605, kNewAlbum = 7206;
+constexpr int kTypeOptions = 60337, kTypeOptionsHint = 60342;
 
 // Empty before the first time.
 std::string LastFolder() { return SplitPath(ReadOutputLocation().value_or("")).folder; }
@@ -126,6 +126,11 @@ std::string ProposeName(const AlbumChoice& choice, const std::string& extension)
     return propose();
 }
 
+void SaveFormatOptions(const FormatOptions& options) {
+    SaveJpegOptions(gPreferenceFile, options.jpeg);
+    SaveOutputOptions(gPreferenceFile, options.dcs);
+}
+
 std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {
     AlbumChoice choice = ReadAlbumChoice();
     FileDialog dialog{.owner = owner,
@@ -143,6 +148,12 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
                      .isOn = choice.isOn,
                      .newLabel = LoadString(kNewAlbum),
                      .makeNew = [owner] { return CreateNewAlbum(owner).value_or(""); }};
+    FormatOptions format = LoadFormatOptions(gPreferenceFile);
+    dialog.options = {
+        .label = LoadString(kTypeOptions),
+        .hint = LoadString(kTypeOptionsHint),
+        .exist = [&](int filter) { return HasTypeOptions(types[filter].type); },
+        .show = [&](int filter) { ShowTypeOptions(owner, types[filter].type, format); }};
     std::string path = ChooseFileToSave(dialog);
     if (path.empty()) return {};
     choice = {dialog.places->isOn, dialog.places->chosen, SplitPath(path).folder};
@@ -150,9 +161,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
         path = *album + ExtractPathFileName(path);
     }
     type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
-    const OutputType chosen = types[type].type;
-    if (chosen == OutputType::Jpeg && !ShowJpegOptionsDialog(owner)) return {};
-    if (chosen == OutputType::Dcs && !ShowDcsOptionsDialog(owner)) return {};
+    SaveFormatOptions(format);
     WriteAlbumChoice(choice);
     return FitName(path, types[type].pattern.substr(1));
 }
@@ -166,8 +175,7 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
         ShowWarning(LoadString(kNoFolder) + "\n" + last);
     FormatOptions format = LoadFormatOptions(gPreferenceFile);
     if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options, format)) return {};
-    SaveJpegOptions(gPreferenceFile, format.jpeg);
-    SaveOutputOptions(gPreferenceFile, format.dcs);
+    SaveFormatOptions(format);
     SetBatchNamingOptions(options, WritableGeneralSettings());
     TheSessionView().SettingsChanged();
     type = options.filterIndex - 1;

@@ -17,8 +17,7 @@
 #include "platform/resources.h"
 #include "windows/batch/album_fields.h"
 #include "windows/batch/file_dialogs.h"
-#include "windows/formats/dcs_options_dialog.h"
-#include "windows/formats/jpeg_options_dialog.h"
+#include "windows/formats/type_options.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/file_name_edit.h"
@@ -169,8 +168,7 @@ void OutputSettingsDialog::ShowExample() {
     const std::vector<std::string> paths = MakeBatchFileNames(
         ChosenFolder() + name, GetOutputTypeInfo(Type().type).writer, m_frames, settings);
     SetItemTextIfChanged(m_window, kExample, SplitPath(paths.front()).name + Extension());
-    const OutputType type = Type().type;
-    EnableItem(m_window, kTypeOptions, type == OutputType::Jpeg || type == OutputType::Dcs);
+    EnableItem(m_window, kTypeOptions, HasTypeOptions(Type().type));
 }
 
 void OutputSettingsDialog::ShowStartIndex() {
@@ -267,11 +265,7 @@ bool OutputSettingsDialog::OnCommand(int control, int notification) {
             }
             return true;
         case kTypeOptions:
-            if (Type().type == OutputType::Dcs) {
-                ShowDcsOptionsDialog(m_window, &m_format.dcs);
-            } else {
-                ShowJpegOptionsDialog(m_window, &m_format.jpeg);
-            }
+            ShowTypeOptions(m_window, Type().type, m_format);
             return true;
         case kPadsIndex:
             m_options.zeroPadding = IsItemChecked(m_window, kPadsIndex);
