@@ -32,8 +32,8 @@ class JpegDecoder {
     int Components() const { return m_components; }  // 1 grey, 3 red, green, blue
     int ScaleDenominator() const { return m_denominator; }
 
-    // The next row, interleaved. kReadBadData also when the file ends before the row does: what is
-    // there is delivered then.
+    // The next row, interleaved. kReadDamagedPart from where the data is damaged or ends on, and
+    // kReadBadData where nobody can tell which rows are sound: what is there is delivered then.
     virtual ImageError ReadRow(std::span<Sample> row) = 0;
     // Behind the last row: whether any data is damaged, also where no row tells.
     virtual bool HasDamage() = 0;

@@ -74,7 +74,10 @@ class Decoder : public JpegDecoder<Sample> {
             for (Sample& sample : row.first(size))
                 sample = static_cast<Sample>(sample << 4 | sample >> 8);
         }
-        return m_errors.isIncomplete ? kReadBadData : kNoImageError;
+        if (!m_errors.isIncomplete) return kNoImageError;
+        // Progressive pictures lack something everywhere.
+        if (m_nextRow == 1) m_errors.isMisread = true;
+        return m_errors.isMisread ? kReadBadData : kReadDamagedPart;
     }
     bool HasDamage() override {
         return !m_errors.Run([&] { jpeg_finish_decompress(&m_info); }) || m_errors.num_warnings > 0;

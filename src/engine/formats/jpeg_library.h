@@ -42,8 +42,12 @@ class JpegErrors : public jpeg_error_mgr {
             // must know. Only a restart mark brings the picture back.
             if (errors->msg_code != JWRN_HIT_MARKER || !object->is_decompressor) return;
             const auto* info = reinterpret_cast<j_decompress_ptr>(object);
-            if (info->unread_marker == JPEG_EOI || info->restart_interval == 0)
-                errors->isIncomplete = true;
+            const bool isEnd = info->unread_marker == JPEG_EOI;
+            if (!isEnd && info->restart_interval != 0) return;
+            errors->isIncomplete = true;
+            // Data that lasts to the end of the picture, but not for all rows, was misread from
+            // somewhere on.
+            errors->isMisread = isEnd && !errors->isCutOff;
         };
     }
 
@@ -69,6 +73,8 @@ class JpegErrors : public jpeg_error_mgr {
     }
 
     bool isIncomplete = false;
+    bool isCutOff = false;   // the data has no end of its own
+    bool isMisread = false;  // nobody knows from where on
 
  private:
     std::jmp_buf m_jump;
@@ -88,6 +94,7 @@ class JpegSource : public jpeg_source_mgr {
             source->next_input_byte = source->m_buffer.data();
             source->bytes_in_buffer = count;
             if (count == 0) {
+                static_cast<JpegErrors*>(object->err)->isCutOff = true;
                 static constexpr JOCTET kEnd[] = {0xFF, JPEG_EOI};
                 source->next_input_byte = kEnd;
                 source->bytes_in_buffer = sizeof kEnd;

@@ -83,7 +83,7 @@ void RenewSourceTags(TiffDirectory& tags) {
     for (const uint16_t tag : kSourcePixelTags) tags.RemoveTag(tag);
     RepairCaption(tags);
     if (tags.HasTag(kTagOrientation)) tags.SetTagFromInt(kTagOrientation, 1);
-    tags.SetTagText(kTagSoftware, GetVersionString());
+    tags.SetTagText(kTagSoftware, "Quillomere " + GetFileVersionText());
     tags.SetTagText(kTagDateTime, LocalTimeText());
 }
 

@@ -44,6 +44,7 @@ enum class ImageError : int {
     kReadInterrupted = 60209,  // the disk or the connection failed, not the file
     kReadBigTiff = 60214,
     kReadFolder = 60215,
+    kReadDamagedPart = 60216,  // the rows above are sound
 };
 using enum ImageError;
 

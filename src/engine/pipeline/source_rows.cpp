@@ -76,7 +76,7 @@ void SourceRows::ReadAll() {
         error = ReadBlock(row, *block);
         row += block->Count();
         const std::lock_guard guard(m_lock);
-        if (error == kNoImageError) m_ready.push_back(std::move(block));
+        if (block->Count() > 0) m_ready.push_back(std::move(block));
         m_error = error;
         m_changed.notify_all();
     }
@@ -91,7 +91,10 @@ ImageError SourceRows::ReadBlock(int32_t firstRow, RowBlock& block) {
             int32_t delivered = block.Width();
             const ImageError error = m_reader->ReadRowChannel(
                 firstRow + row + 1, m_area.left, channel, {plane, planeBytes}, delivered);
-            if (error != kNoImageError) return error;
+            if (error != kNoImageError) {
+                block.Shorten(row);
+                return error;
+            }
             plane += planeBytes;
         }
     }

@@ -33,6 +33,7 @@ class SourceRows {
 
  private:
     void ReadAll();
+    // The rows before an error stay in the block.
     ImageError ReadBlock(int32_t firstRow, RowBlock& block);
 
     std::unique_ptr<ImageReader> m_reader;

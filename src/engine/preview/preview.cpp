@@ -43,6 +43,7 @@ struct PreviewState {
     PackedDib plain;  // the base in the colours that are shown
     PackedDib display;
     PreviewColors colors;
+    bool isDamageTold = false;  // of the current image
 };
 PreviewState gPreview;
 const SessionValue kPreviewValue(gPreview);
@@ -256,7 +257,11 @@ std::optional<COLORREF> MeasureAt(const PackedDib& dib, POINT shown, int radius)
     return AverageDibColor(dib, pixel->x, pixel->y, radius);
 }
 
-const bool gLeavesWithImage = (SetImageLeavingAction(FreePreviewBuffers), true);
+void LeaveImage() {
+    FreePreviewBuffers();
+    gPreview.isDamageTold = false;
+}
+const bool gLeavesWithImage = (SetImageLeavingAction(LeaveImage), true);
 
 }  // namespace
 
@@ -324,7 +329,8 @@ PreviewResult RebuildPreview(const PreviewWatch& watch) {
             return number == gPreviewNumber;
         });
     if (number != gPreviewNumber) return PreviewResult::kInterrupted;
-    if (error != kNoImageError && error != kImageCancelled) {
+    const bool isDamaged = error == kReadDamagedPart;
+    if (error != kNoImageError && error != kImageCancelled && !isDamaged) {
         FreePreviewBuffers();
         ShowImageError(gCurrentImage.path, error);
         return PreviewResult::kFailed;
@@ -332,7 +338,9 @@ PreviewResult RebuildPreview(const PreviewWatch& watch) {
     // The next time the picture is shown whole.
     if (error == kNoImageError) SavePreviewToTempFile(CurrentFile(), picture);
     const PreviewResult result = TakePicture(std::move(picture));
-    return error == kImageCancelled ? PreviewResult::kInterrupted : result;
+    if (isDamaged && !std::exchange(gPreview.isDamageTold, true))
+        ShowImageError(gCurrentImage.path, error);
+    return error == kNoImageError ? result : PreviewResult::kInterrupted;
 }
 
 DoubleRect FindZoomedPart(const DoubleRect& area, ZoomMargin margin) {

@@ -54,7 +54,7 @@ struct PreviewWatch {
 
 enum class PreviewResult {
     kDone,
-    kInterrupted,  // the rows that are missing are white
+    kInterrupted,  // or damaged: the rows that are missing are white
     kFailed,       // there is no preview now; the person was told why
 };
 // Fills the preview for the current image and `gFrameSource.preview`: from its stored copy where

@@ -96,12 +96,18 @@ ImageError ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture&
     std::memset(picture.rows.Data(), 0xFF, picture.rows.RowBytes() * size.cy);
     ScaledRows rows(job, std::move(source.reader), sourceArea, {0, 1, 2});
     RowBlock block;
-    for (int32_t row = 0; row < size.cy; row += block.Count()) {
-        if (const ImageError error = rows.Read(kRowsTogether, block); error != kNoImageError)
-            return error;
+    int32_t rowsTogether = kRowsTogether;
+    for (int32_t row = 0; row < size.cy;) {
+        const ImageError error = rows.Read(rowsTogether, block);
+        if (error == kReadDamagedPart && rowsTogether > 1) {
+            rowsTogether = 1;  // all that lie above the damage
+            continue;
+        }
+        if (error != kNoImageError) return error;
         std::memcpy(picture.rows.Data() + row * block.RowBytes(), block.Data(),
                     block.RowBytes() * block.Count());
-        if (rowsRead && !rowsRead(row, row + block.Count())) return kImageCancelled;
+        row += block.Count();
+        if (rowsRead && !rowsRead(row - block.Count(), row)) return kImageCancelled;
     }
     return kNoImageError;
 }

@@ -29,8 +29,8 @@ struct PreviewPicture {
 // Called for rows `first` up to `last` when they were read; false stops the reading.
 using PreviewRowsRead = std::function<bool(int32_t first, int32_t last)>;
 
-// Reads an area of the current image. After kImageCancelled the picture holds the rows that were
-// read, and white ones.
+// Reads an area of the current image. After kImageCancelled and kReadDamagedPart the picture holds
+// the rows that were read, and white ones.
 ImageError ReadPreviewPicture(const DoubleRect& area, SIZE size, PreviewPicture& picture,
                               const PreviewRowsRead& rowsRead = {});
 

@@ -112,7 +112,7 @@ TEST(ImageReader, TellsWhereAFileWasCutOff) {
         // The planes of PSD files stand one behind the other, and the last one isn't a colour.
         if (file.kind == std::string("psd")) continue;
         result = reader->ReadRowChannel(kMadeHeight, 0, channel, row, delivered);
-        EXPECT_EQ(result, kReadBadData);
+        EXPECT_EQ(result, file.kind == std::string("jpeg") ? kReadDamagedPart : kReadBadData);
         EXPECT_EQ(row[3], 0);
     }
 }
@@ -144,6 +144,8 @@ TEST(JpegReader, TellsWhereACopyWasBrokenOffOrIsDamaged) {
             int32_t delivered = 0;
             return reader->ReadRowChannel(number, 0, 0, row, delivered);
         };
+        // Progressive pictures lack something in all rows then.
+        const ImageError lacking = isProgressive ? kReadBadData : kReadDamagedPart;
         // Files that were rescued from a card end in zeros, too.
         std::vector<uint8_t> padded = file;
         padded.resize(padded.size() + 50000);
@@ -151,13 +153,18 @@ TEST(JpegReader, TellsWhereACopyWasBrokenOffOrIsDamaged) {
         std::vector<uint8_t> broken = file;
         std::fill(broken.begin() + ptrdiff_t(file.size() * 6 / 10 / 4096 * 4096), broken.end(),
                   uint8_t{0});
-        EXPECT_EQ(readRow(broken, kSide), kReadBadData);
+        EXPECT_EQ(readRow(broken, kSide), lacking);
         if (!isProgressive) {
             EXPECT_EQ(readRow(broken, kSide / 2), kNoImageError);
         }
         std::vector<uint8_t> damaged = file;
         std::fill_n(damaged.begin() + ptrdiff_t(file.size() / 2), 512, uint8_t{0xFF});
-        EXPECT_EQ(readRow(damaged, kSide), kReadBadData);
+        EXPECT_EQ(readRow(damaged, kSide), lacking);
+        // Data that is too short was misread from somewhere on.
+        std::vector<uint8_t> shorter = file;
+        shorter.erase(shorter.begin() + ptrdiff_t(file.size() / 2),
+                      shorter.begin() + ptrdiff_t(file.size() / 2) + 4096);
+        EXPECT_EQ(readRow(shorter, kSide), kReadBadData);
     }
 }
 

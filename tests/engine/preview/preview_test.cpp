@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <random>
 #include <thread>
 
 #include "engine/base/alerts.h"
@@ -17,6 +18,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/image_writer.h"
+#include "engine/formats/jpeg_codec.h"
 #include "engine/frames/dust_settings.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
@@ -36,6 +38,7 @@
 #include "engine/source/session_job.h"
 #include "engine/source/session_view.h"
 #include "platform/base/files.h"
+#include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/finished_picture.h"
 #include "support/made_itp_file.h"
@@ -654,6 +657,78 @@ TEST_F(PreviewTest, CanBeLeftWhileItIsRead) {
               }}),
               PreviewResult::kInterrupted);
     EXPECT_EQ(GetDibWidth(PreviewDisplay()), 30);
+}
+
+// Dark noise, which fills the file evenly.
+std::vector<uint8_t> MakeNoisyPhotograph(int32_t side, bool isProgressive) {
+    std::vector<uint8_t> file;
+    const auto encoder = StartJpegEncoder<uint8_t>(
+        {.width = side, .height = side, .quality = 95, .progressive = isProgressive},
+        [&](std::span<const uint8_t> bytes) {
+            file.insert(file.end(), bytes.begin(), bytes.end());
+            return true;
+        });
+    std::minstd_rand random(3);
+    std::vector<uint8_t> row(size_t(side) * 3);
+    for (int32_t y = 0; y < side; ++y) {
+        for (uint8_t& sample : row) sample = static_cast<uint8_t>((random() >> 8) % 100);
+        EXPECT_TRUE(encoder->WriteRow(row));
+    }
+    EXPECT_TRUE(encoder->Finish());
+    return file;
+}
+
+TEST_F(PreviewTest, ShowsTheSoundPartOfADamagedPhotograph) {
+    constexpr int32_t kSide = 600;
+    SuppressAlerts(false);
+    test::AlertList alerts;
+    const auto open = [&](const std::vector<uint8_t>& file) {
+        m_path = m_home.Folder().File("picture.jpg");
+        SaveFileAtomically(m_path, file);
+        ASSERT_TRUE(SourceOpenImage(m_path));
+        SetPreviewSize({kSide / 2, kSide / 2});
+        gFrameList.clear();
+        InitFrameSettings(CurrentFrame(), FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+    };
+    const auto write = [](double top, double height) {
+        FrameSettings frame = CurrentFrame();
+        frame.frameRect.y += top * frame.frameRect.height;
+        frame.frameRect.height *= height;
+        frame.unrotatedRect = frame.rotationBaseRect = frame.frameRect;
+        const ImageJob job = MakeImageJob(frame, ImagePurpose::Output);
+        FinalImage image(job);
+        RowBlock rows;
+        const std::string problem = image.Start();
+        return problem.empty() ? image.Read(job.outputHeight, rows) : problem;
+    };
+    std::vector<uint8_t> file = MakeNoisyPhotograph(kSide, false);
+    std::fill_n(file.begin() + ptrdiff_t(file.size() / 2), 512, uint8_t{0xFF});
+    open(file);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(ShowPreview(), PreviewResult::kInterrupted);
+        const Rows<const uint8_t> shown = GetDibRows(PreviewDisplay());
+        EXPECT_LT(shown.At(50, 5, 0), 150);
+        EXPECT_LT(shown.At(50, kSide / 4 - 15, 0), 150) << "up to the damage";
+        EXPECT_EQ(shown.At(50, kSide / 4 + 15, 0), 255);
+        EXPECT_EQ(alerts.texts.size(), 1) << "told once";
+    }
+    EXPECT_EQ(write(0, 0.45), "");
+    EXPECT_NE(write(0, 1), "");
+    EXPECT_NE(write(0.2, 0.4), "");
+    EXPECT_NE(write(0.6, 0.3), "");
+
+    // Nobody could tell which part is sound.
+    std::vector<uint8_t> misread = MakeNoisyPhotograph(kSide, false);
+    const auto lost = misread.begin() + ptrdiff_t(misread.size() / 2);
+    misread.erase(lost, lost + 4096);
+    std::vector<uint8_t> progressive = MakeNoisyPhotograph(kSide, true);
+    std::fill_n(progressive.begin() + ptrdiff_t(progressive.size() / 2), 512, uint8_t{0xFF});
+    for (const std::vector<uint8_t>& refused : {misread, progressive}) {
+        open(refused);
+        EXPECT_EQ(ShowPreview(), PreviewResult::kFailed);
+        EXPECT_FALSE(HasPreview());
+    }
+    SuppressAlerts(true);
 }
 
 TEST_F(PreviewTest, MeasuresWhatLiesUnderThePointer) {
