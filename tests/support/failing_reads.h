@@ -1,15 +1,18 @@
 // Disks, cards and network connections fail now and then. Linking this file's functions lets a test
-// choose the read that fails.
+// choose the call that fails.
 #pragma once
 
 #include <string>
 
 namespace qm::test {
 
-// While it lives, one `pread` from the file at `path` fails: the one with this number, from 0 on.
+enum class FileCall { kRead, kOpen };
+
+// While it lives, one `pread` from the file at `path` fails, or one `open` of it: the one with this
+// number, from 0 on.
 class FailingRead {
  public:
-    FailingRead(const std::string& path, int number);
+    FailingRead(const std::string& path, int number, FileCall call = FileCall::kRead);
     ~FailingRead();
     FailingRead(const FailingRead&) = delete;
     FailingRead& operator=(const FailingRead&) = delete;

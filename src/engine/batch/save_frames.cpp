@@ -86,7 +86,7 @@ std::optional<WriteRequest> MakeRequest(FrameOutput& output, const std::string& 
     request.sourcePath = job.source.path;
     request.turn = output.Turn();
     request.xResolution = request.yResolution = job.frame.inputResolution;
-    request.profile = output.LoadProfile();
+    request.profile = output.Profile();
     if (!TakeSourceTexts(job, request)) return std::nullopt;
     request.infrared = output.Infrared();
     request.note = MakeNote(job, output.Gamma());

@@ -11,7 +11,7 @@ int LoadFileTags(TiffDirectory& directory, const std::string& path, int ifdIndex
 }
 
 int LoadFileTags(TiffDirectory& directory, std::shared_ptr<const ByteSource> source, int ifdIndex) {
-    if (!source) return kTagsUnknownFile;
+    if (!source) return kTagsReadError;
     std::array<uint8_t, 4> head{};
     int result = kTagsUnknownFile;
     if (!source->ReadExactly(0, head)) {

@@ -25,7 +25,7 @@ class HostDelivery {
     // which `IsProgressAborted` tells. Answers a text when it failed.
     std::string Continue(AcquireRecord& record);
 
-    std::vector<uint8_t> LoadProfile() const { return m_output.LoadProfile(); }
+    const std::vector<uint8_t>& Profile() const { return m_output.Profile(); }
     double Gamma() const { return m_output.Gamma(); }
     const ImageJob& Job() const { return m_output.Job(); }
 

@@ -173,7 +173,7 @@ bool StartDelivery(const FrameSettings& frame, int number, int total, AcquireRec
     }
     if (record.canFinalize) record.wantsFinalize = 1;
     // Already now, since many kinds of files begin with it.
-    if (record.canUseProfiles) gSession.profile = delivery->LoadProfile();
+    if (record.canUseProfiles) gSession.profile = delivery->Profile();
     record.profile = gSession.profile.data();
     record.profileSize = static_cast<int64_t>(gSession.profile.size());
     gSession.delivery = std::move(delivery);

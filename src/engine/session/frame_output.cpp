@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/base/files/folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/embed_profile.h"
 #include "engine/frames/frame_list.h"
@@ -26,7 +27,7 @@
 namespace qm {
 namespace {
 
-constexpr int kMaskMissing = 60106, kPictureChanged = 60366;  // texts
+constexpr int kMaskMissing = 60106, kProfileMissing = 60109, kPictureChanged = 60366;  // texts
 
 // Of the corrections that will be carried out: without its mask one would be left out.
 bool HasAllMasks(const ImageJob& job) {
@@ -80,6 +81,7 @@ std::string FrameOutput::Start() {
     if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
         return GetImageErrorReason(kImageFileError);
     if (!HasAllMasks(m_job)) return LoadString(kMaskMissing);
+    if (!LoadProfile()) return LoadString(kProfileMissing);
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
     if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
     m_infrared.emplace(m_job);
@@ -87,15 +89,23 @@ std::string FrameOutput::Start() {
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
-std::vector<uint8_t> FrameOutput::LoadProfile() const {
-    if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};
-    std::vector<uint8_t> bytes =
-        LoadProfileForEmbedding(m_job.settings, MakeEmbedProfileContext(m_job.frame));
+// False when it can't be read now: the file would lack it.
+bool FrameOutput::LoadProfile() {
+    if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return true;
+    const EmbedProfileContext context = MakeEmbedProfileContext(m_job.frame);
+    std::vector<uint8_t> bytes = LoadProfileForEmbedding(m_job.settings, context);
+    if (const ColorProfile chosen = AssignEmbedProfile(m_job.settings, context);
+        bytes.empty() && chosen.IsFile() && !IsMissing(chosen.GetPath())) {
+        // Some files hold no profile at all, and never did.
+        const std::vector<uint8_t> now = chosen.GetProfileBytes();
+        return !now.empty() && !IccProfile::Parse(now);
+    }
     // The profile of a grey picture is none for its unprocessed RGB image, nor the other way round.
     const auto profile = IccProfile::Parse(bytes);
     const bool isGrey = GetFinalImageFormat(m_job).kind == PixelKind::Grey;
-    if (!profile || (profile->header.colorSpace == kGreySpace) != isGrey) return {};
-    return bytes;
+    if (profile && (profile->header.colorSpace == kGreySpace) == isGrey)
+        m_profile = std::move(bytes);
+    return true;
 }
 
 double FrameOutput::Gamma() const {

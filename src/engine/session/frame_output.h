@@ -29,18 +29,20 @@ class FrameOutput {
     const RowsTurn& Turn() const { return m_turn; }
     // What goes into the file beside the image, for unprocessed scans; null: nothing.
     FinishedRows* Infrared() { return m_infrared ? &*m_infrared : nullptr; }
-    // To embed; empty when there is none or the preferences don't want it.
-    std::vector<uint8_t> LoadProfile() const;
+    // To embed, after `Start`; empty when there is none or the preferences don't want it.
+    const std::vector<uint8_t>& Profile() const { return m_profile; }
     // Of its tones. Whoever opens a deep file again needs it.
     double Gamma() const;
 
  private:
     FrameSettings Prepare(FrameSettings frame);
+    bool LoadProfile();
 
     bool m_isAdjusted = true;  // set by `Prepare`, so it must stand before the job
     const ImageJob m_job;
     FinalImage m_image;
     std::optional<InfraredChannel> m_infrared;
+    std::vector<uint8_t> m_profile;
     RowsTurn m_turn;
 };
 

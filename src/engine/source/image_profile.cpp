@@ -5,6 +5,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_transform_set.h"
+#include "engine/color/profile_writer.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/formats/reader_colors.h"
 #include "engine/settings/current_image_document.h"
@@ -237,7 +238,13 @@ std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
 
 bool IsAssignedProfileUseless() {
     const auto& transform = gCurrentImage.profile.transform;
-    return transform && transform->IsValid() && !transform->GetForwardTransform();
+    if (!transform || !transform->IsValid()) return false;
+    const std::vector<uint8_t> source = transform->GetSource().GetProfileBytes();
+    if (!source.empty() && source == transform->GetDestination().GetProfileBytes()) return false;
+    // An embedded one may lack the tables that a conversion needs, and such pictures keep their
+    // colours. Else it is the other one that couldn't be opened, if only for a moment.
+    return gCurrentImage.profile.kind == ImageProfileKind::kFile ||
+           CreateIcmTransform(transform->GetSource(), GetLabProfile(), kPerceptual);
 }
 
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {

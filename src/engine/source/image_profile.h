@@ -41,7 +41,7 @@ void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind)
 void UseAssignedProfile();
 // Null when the image has no profile or the conversion can't be made.
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
-// There is one, but without the tables that a conversion needs.
+// When there is none: whether colours are wrong without it, since a profile can't be read or used.
 bool IsAssignedProfileUseless();
 // The same for pictures that become grey: to the grey profile of the preferences, if there is one.
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();

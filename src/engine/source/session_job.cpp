@@ -137,8 +137,7 @@ void AssignColors(ImageJob& job) {
     const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
                                                  profile.transform->GetSource().Open());
     if ((mode == kProfileInput || mode == kEmbeddedInput) && !job.assignedTransform) {
-        job.lacksInputColors =
-            profile.kind == ImageProfileKind::kFile && IsAssignedProfileUseless();
+        job.lacksInputColors = IsAssignedProfileUseless();
         if (isSettled) mode = kPlainInput;
     }
 }

@@ -82,7 +82,7 @@ class PrintableColors {
 
 // To sRGB, unless the image was made for a printer already. Null: nothing to do.
 std::shared_ptr<const IcmTransform> FindPrintTransform(const FrameOutput& output) {
-    std::vector<uint8_t> bytes = output.LoadProfile();
+    std::vector<uint8_t> bytes = output.Profile();
     const auto profile = IccProfile::Parse(bytes);
     if (profile && profile->header.deviceClass == kOutputClass) return nullptr;
     ColorProfile colors;
