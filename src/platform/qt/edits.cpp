@@ -13,6 +13,21 @@ class LongEdit : public QPlainTextEdit {
     int limit = 0;  // characters
 };
 
+// Qt would write the address of a file that is dropped, which is no path.
+class LineEdit : public QLineEdit {
+ public:
+    using QLineEdit::QLineEdit;
+
+ protected:
+    void dropEvent(QDropEvent* event) override {
+        const QList<QUrl> files = event->mimeData()->urls();
+        if (files.isEmpty() || !files.front().isLocalFile()) return QLineEdit::dropEvent(event);
+        selectAll();  // Undo brings it back
+        insert(QDir::cleanPath(files.front().toLocalFile()));
+        event->acceptProposedAction();
+    }
+};
+
 intptr_t LineProc(Window& window, unsigned message, uintptr_t wParam, intptr_t lParam) {
     auto* edit = static_cast<QLineEdit*>(window.widget);
     switch (message) {
@@ -96,7 +111,7 @@ QWidget* MakeEdit(Window& record, QWidget* parent) {
         return edit;
     }
     record.control = LineProc;
-    auto* edit = new QLineEdit(parent);
+    auto* edit = new LineEdit(parent);
     edit->setReadOnly(record.style & ES_READONLY);
     edit->setAlignment(Qt::AlignVCenter |
                        (record.style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft));

@@ -78,6 +78,15 @@ TEST(Transfer, DropsReachTheirTargetAndFilesComeAsAMessage) {
     EXPECT_EQ(test::DropOn(GetDlgItem(dialog, 5), {}, data), 0U);
 }
 
+TEST(Transfer, AFolderThatIsDroppedOnAFieldArrivesAsItsPath) {
+    test::AddTemplate("dialog 90041 \"Drop\"\n  edit 5 100x12");
+    const HWND dialog = CreateDialogParam(90041, nullptr, nullptr);
+    SetDlgItemText(dialog, 5, "/before");
+    test::DropOn(GetDlgItem(dialog, 5), {}, {FilesTransfer({"/scans/für Anna"})});
+    EXPECT_EQ(GetDlgItemText(dialog, 5), "/scans/für Anna");
+    DestroyWindow(dialog);
+}
+
 TEST(Services, DocumentsAreOpenedOnlyWhenTheyExist) {
     test::OpenedDocuments();
     const test::TempFolder folder;
