@@ -158,9 +158,8 @@ DoubleRect ClampTurnedRect(DoubleRect rect, double angle) {
 // How frames lie on the quads that were found.
 struct Placing {
     bool isTurned = true;
-    int inset = 0;           // percent of the frame, on each side
-    bool keepsWork = false;  // of frames that are there already
-    bool isStrip = false;    // the frames of each strip lie alike
+    int inset = 0;         // percent of the frame, on each side
+    bool isStrip = false;  // the frames of each strip lie alike
 };
 
 // False when too little remains.
@@ -224,29 +223,35 @@ void RemoveOldFrames(size_t newFrames) {
     }
 }
 
-// Replaces the frames; on a zoomed preview the largest quad is added. False when there is nothing
-// that could be a frame.
-bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Placing& placing) {
+// Frames on the quads that could be pictures; on a zoomed preview on the largest one.
+std::vector<FrameSettings> MakePlaces(const QuadList& quads, const SearchedPicture& picture,
+                                      const Placing& placing) {
     std::vector<FrameSettings> places;
     for (const PointList& quad : quads) {
         FrameSettings place;
         if (PlaceFrameOnQuad(place, quad, picture, placing)) places.push_back(place);
     }
-    if (places.empty()) return false;
     if (placing.isTurned && placing.isStrip) StraightenStrips(places);
-    SaveFrameSnapshot();
-    if (IsPreviewZoomed()) {
+    if (IsPreviewZoomed() && !places.empty()) {
         // Smaller ones may be neighbours that the edge of the preview cuts off.
         const auto area = [](const FrameSettings& place) {
             return place.unrotatedRect.width * place.unrotatedRect.height;
         };
         places = {*std::ranges::max_element(places, {}, area)};
     }
+    return places;
+}
+
+// Replaces the frames; on a zoomed preview one is added. False without places. `keepsWork`: on
+// frames that are there already.
+bool MakeFrames(const std::vector<FrameSettings>& places, bool keepsWork) {
+    if (places.empty()) return false;
+    SaveFrameSnapshot();
     // The first one that was found becomes the current frame and the first file.
     for (auto place = places.rbegin(); place != places.rend(); ++place) {
         // Whoever looks for a missing picture must not lose what was done to the others.
         const auto known = std::ranges::find_if(gFrameList, [&](const FrameSettings& frame) {
-            return placing.keepsWork && CanBeTurned(frame) && ShowSamePicture(frame, *place);
+            return keepsWork && CanBeTurned(frame) && ShowSamePicture(frame, *place);
         });
         if (known != gFrameList.end()) {
             gFrameList.splice(gFrameList.begin(), gFrameList, known);
@@ -260,9 +265,7 @@ bool MakeFrames(const QuadList& quads, const SearchedPicture& picture, const Pla
     return true;
 }
 
-}  // namespace
-
-bool FindImageFrames(const FramePreset& preset) {
+std::vector<FrameSettings> FindPlaces(const FramePreset& preset, bool areTurned) {
     std::optional<StatusScope> status(kFindingFrames);
     const bool usesFormat =
         preset.windows.empty() ? preset.frame == kSlideWindow : preset.frame != FilmFormat{};
@@ -275,10 +278,24 @@ bool FindImageFrames(const FramePreset& preset) {
         quads = usesFormat ? FindFilmFrames(picture, preset)
                            : FindPictures(picture, ChooseSearch(isFilm));
     status.reset();
-    return MakeFrames(quads, picture,
-                      {preset.windows.empty() && CanBeTurned(gDefaultFrameSettings),
+    return MakePlaces(quads, picture,
+                      {preset.windows.empty() && areTurned,
                        UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset),
-                       true, preset.isStrip});
+                       preset.isStrip});
+}
+
+}  // namespace
+
+bool FindImageFrames(const FramePreset& preset) {
+    return MakeFrames(FindPlaces(preset, CanBeTurned(gDefaultFrameSettings)), true);
+}
+
+size_t PlaceOnlyFrame(const FramePreset& preset) {
+    const std::vector<FrameSettings> places = FindPlaces(preset, CanBeTurned(CurrentFrame()));
+    if (places.size() != 1) return places.size();
+    SaveFrameSnapshot();
+    PlaceFrame(CurrentFrame(), places[0].unrotatedRect, double{places[0].fineRotation});
+    return 1;
 }
 
 bool FindPrintedChart() {
@@ -288,7 +305,7 @@ bool FindPrintedChart() {
     const PreviewPicture& preview = CurrentPreviewPicture();
     if (quads.size() == 1 && preview.IsDeep())
         quads[0] = RefineChartCorners(preview.rows.As<uint16_t>(), quads[0]);
-    return MakeFrames(quads, picture, {CanBeTurned(gDefaultFrameSettings)});
+    return MakeFrames(MakePlaces(quads, picture, {CanBeTurned(gDefaultFrameSettings)}), false);
 }
 
 std::optional<FrameSettings> PlaceFrameOnSlide(const FrameSettings& frame) {

@@ -140,6 +140,28 @@ TEST_F(FindFramesTest, KeepsTheFramesWhenThereIsNothing) {
     }
 }
 
+// An entry of a job has one, and saving it would drop the others.
+TEST_F(FindFramesTest, GivesTheOnlyFrameItsPlaceAndKeepsTheRest) {
+    const std::vector<Placed> prints{{50, 60, 80, 60, 3}, {150, 60, 80, 60}};
+    for (const size_t count : {size_t{2}, size_t{1}}) {
+        ScanScene scene(210, 120, 100, {245, 245, 245});
+        for (size_t i = 0; i < count; ++i)
+            scene.DrawPicture(prints[i], {20, 20, 20}, {200, 200, 200}, 4);
+        Open(scene.Scan(), 100, 600);
+        CurrentFrame().saturation[0] = 7;
+        CurrentFrame().hasOwnName = 1;
+        const FrameSettings before = CurrentFrame();
+        EXPECT_EQ(PlaceOnlyFrame(AnyPictures()), count);
+        ASSERT_EQ(gFrameList.size(), 1);
+        EXPECT_EQ(CurrentFrame() == before, count > 1);
+        EXPECT_EQ(ErrorOf(CurrentFrame(), prints[0]) < 2.5, count == 1);
+        FrameSettings back = CurrentFrame();
+        PlaceFrame(back, before.unrotatedRect, 0);
+        EXPECT_EQ(back.saturation, before.saturation);
+        EXPECT_EQ(back.hasOwnName, 1);
+    }
+}
+
 TEST_F(FindFramesTest, FramesStayInsideThePicture) {
     ScanScene scene(150, 120, 100, {245, 245, 245});
     scene.DrawPicture({40, 38, 80, 70, 5}, {20, 20, 20}, {200, 200, 200}, 4);

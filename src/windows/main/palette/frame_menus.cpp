@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/base/alerts.h"
+#include "engine/base/text/filled_text.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
@@ -11,6 +12,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/frame_sorting.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/job_editing.h"
 #include "windows/frames/frame_mouse.h"
 #include "windows/frames/frame_overlay.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -37,8 +39,19 @@ int ChooseFromMenu(const std::vector<int>& texts) {
     return chosen == 0 ? -1 : chosen - kFirstEntry;
 }
 
+// For the edited entry of a job. With several pictures it stays, and the person hears where to get
+// them all.
+bool PlaceFrameOfEntry(const FramePreset& preset) {
+    constexpr int kSeveralPictures = 62499, kAddAllFrames = 62432;  // texts
+    const size_t found = PlaceOnlyFrame(preset);
+    if (found > 1) ShowWarning(FillText(LoadString(kSeveralPictures), {LoadString(kAddAllFrames)}));
+    return found > 0;
+}
+
+// False when there are none.
 bool FindAndShowFrames(const FramePreset& preset) {
-    if (!HasPreview() || !FindImageFrames(preset)) return false;
+    if (!HasPreview()) return false;
+    if (!(IsEditingJobEntry() ? PlaceFrameOfEntry(preset) : FindImageFrames(preset))) return false;
     ShowChangedFrames();
     DrawFrameNumbers();
     return true;
