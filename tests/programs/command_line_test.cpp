@@ -20,6 +20,7 @@
 #include "platform/base/files.h"
 #include "process.h"
 #include "support/delivered_picture.h"
+#include "support/second_page.h"
 #include "support/environment.h"
 #include "support/plain_picture.h"
 #include "support/raw_fixture.h"
@@ -206,6 +207,8 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
     std::filesystem::copy_file(order.picture, File("cut.tif"));
     std::filesystem::resize_file(File("cut.tif"), 1'500'000);
     std::ofstream(File("text.txt")) << "no picture";
+    std::filesystem::copy_file(order.picture, File("letter.tif"));
+    test::AddSecondPage(File("letter.tif"));
     FrameSettings large = WholeFrame(TestPicture(1000, 1000, 3, 8));
     large.lockPixelDimension = 0;
     large.scaleX = large.scaleY = 10000;  // more pixels than an image may have
@@ -237,6 +240,7 @@ TEST_F(CommandLineTest, LeavesNoFileWhenItFails) {
         {"missing", {File("none.tif")}, 1, "none.tif"},
         {"a text", {File("text.txt")}, 1, "text.txt"},
         {"cut off", {File("cut.tif")}, 1, "cut.tif: General data error. The file is cut off"},
+        {"a letter", {File("letter.tif")}, 1, "letter.tif: The file has several pictures"},
         {"a folder", {m_home.Folder().Path().string()}, 1, "This is a folder."},
         {"no settings", {"--settings", File("text.txt"), order.picture}, 1, "text.txt"},
         {"no preferences", {"--preferences", File("text.txt"), order.picture}, 1, "text.txt"},

@@ -14,8 +14,8 @@
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
+#include "engine/batch/output_check.h"
 #include "engine/batch/save_frames.h"
-#include "engine/formats/image_reader.h"
 #include "engine/formats/jpeg_rows.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
@@ -41,8 +41,7 @@
 namespace qm {
 namespace {
 
-constexpr int kProfileMissing = 60109, kTypeNotAvailable = 60301, kSetIsGone = 62404,
-              kSeveralPages = 62494;  // texts
+constexpr int kProfileMissing = 60109, kTypeNotAvailable = 60301, kSetIsGone = 62404;  // texts
 constexpr size_t kLongestName = 255;  // bytes, with the extension, as file systems have it
 
 enum SizeMode { kOriginalSizeAndResolution = 0, kOriginalSize = 1, kOriginalResolution = 2 };
@@ -56,9 +55,7 @@ OutputType ChooseType(const HotFolderSettings& folder, const std::string& name) 
         const auto type = ExtensionToOutputType(SplitPath(name).extension);
         if (type == OutputType::Tiff || type == OutputType::Jpeg) return *type;
     }
-    constexpr int kJpeg = 1, kJpeg2000 = 2;  // as the document has them
-    if (folder.outputFormat == kJpeg2000) return OutputType::Jpeg2000;
-    return folder.outputFormat == kJpeg ? OutputType::Jpeg : OutputType::Tiff;
+    return GetOutputType(folder);
 }
 
 // A free name with the extension that the result will have.
@@ -141,14 +138,6 @@ FormatOptions MakeFormatOptions(const HotFolderSettings& folder) {
     return options;
 }
 
-// 0 when that can't be read.
-int CountPages(const std::string& path) {
-    const std::unique_ptr<ImageReader> reader = OpenImageFile(path);
-    if (!reader || !reader->IsOpen()) return 0;
-    const int pages = reader->CountPages();
-    return reader->HasReadError() ? 0 : pages;
-}
-
 // Also tells why it failed. `output` becomes the path of the finished image.
 WriteResult WritePicture(const HotFolderSettings& folder, const std::string& name,
                          std::string& output) {
@@ -163,10 +152,8 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     if (!GetOutputTypeInfo(type).IsWritten()) return fail(LoadString(kTypeNotAvailable));
     if (const ImageError error = loan.Open(path, true); error != kNoImageError)
         return fail(GetImageErrorReason(error));
-    // A result of one page would stand for all of them.
-    if (const int pages = CountPages(path); pages != 1) {
-        return fail(pages == 0 ? GetImageErrorReason(kReadBadData) : LoadString(kSeveralPages));
-    }
+    if (const ImageError error = CheckUnseenPicture(path); error != kNoImageError)
+        return fail(GetImageErrorReason(error));
     // As the camera noted it, whatever a person has done with a picture of this name.
     const OrientationChoice upright = gCurrentImage.upright;
     SetPreviewOrientation(upright);
@@ -226,6 +213,12 @@ void LogFailure(const char* step, const std::string& path, const std::string& re
 }
 
 }  // namespace
+
+OutputType GetOutputType(const HotFolderSettings& folder) {
+    constexpr int kJpeg = 1, kJpeg2000 = 2;  // as the document has them
+    if (folder.outputFormat == kJpeg2000) return OutputType::Jpeg2000;
+    return folder.outputFormat == kJpeg ? OutputType::Jpeg : OutputType::Tiff;
+}
 
 JpegOptions GetJpegOptions(const HotFolderSettings& folder) {
     return {.version = static_cast<int16_t>(folder.jpegVersion),

@@ -4,10 +4,13 @@
 #include <string>
 
 #include "engine/formats/jpeg_options.h"
+#include "engine/formats/output_types.h"
 #include "engine/settings/hot_folder_document.h"
 
 namespace qm {
 
+// Unless a picture keeps its own.
+OutputType GetOutputType(const HotFolderSettings& folder);
 JpegOptions GetJpegOptions(const HotFolderSettings& folder);
 void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder);
 

@@ -23,6 +23,7 @@
 #include "engine/frames/settings_sets.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/option_sets.h"
+#include "engine/session/session_settings.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
@@ -218,6 +219,21 @@ std::optional<HotFolderProblem> FindHotFolderProblem(
             return HotFolderProblem{i, kSameFolder, folders[i].inputFolder};
     }
     return std::nullopt;
+}
+
+OutputNotes FindHotFolderNotes(const std::vector<HotFolderSettings>& folders) {
+    OutputNotes notes;
+    for (const HotFolderSettings& folder : folders) {
+        if (!folder.isActive) continue;
+        FrameSettings frame;
+        if (!LoadSettingsSet(gPreferenceFile, folder.settingId, frame, GeometryFrom::kSet))
+            LoadDefaultFrameSettings(frame);
+        const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
+                                           HostPreferenceContext());
+        notes.Add(FindOutputNotes(frame, GetOutputType(folder),
+                                  options.value_or(gGeneralSettings).internalNegative));
+    }
+    return notes;
 }
 
 size_t CountWaitingPictures(const HotFolderSettings& folder) {

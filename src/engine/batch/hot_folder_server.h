@@ -12,6 +12,7 @@
 
 #include "engine/base/files/seen_files.h"
 #include "engine/batch/hot_folder_picture.h"
+#include "engine/batch/output_check.h"
 #include "engine/settings/hot_folder_document.h"
 
 namespace qm {
@@ -40,6 +41,9 @@ struct HotFolderProblem {
 };
 // The first thing that keeps an active entry from working.
 std::optional<HotFolderProblem> FindHotFolderProblem(const std::vector<HotFolderSettings>& folders);
+
+// Of the active ones, for whatever pictures arrive.
+OutputNotes FindHotFolderNotes(const std::vector<HotFolderSettings>& folders);
 
 // In the input folder.
 size_t CountWaitingPictures(const HotFolderSettings& folder);

@@ -69,6 +69,8 @@ std::optional<OutputType> FindOutputType(int32_t number) {
 
 int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
                             const GeneralSettings& settings) {
+    constexpr int kOnlyTiffHoldsInfrared = 62498;
+    if (frame.hdrInfrared && type != OutputType::Tiff) return kOnlyTiffHoldsInfrared;
     const OutputTypeInfo& info = GetOutputTypeInfo(type);
     return info.fits(frame, settings) ? 0 : info.obstacle;
 }

@@ -46,6 +46,26 @@ bool IsPicture(const std::string& folder, const FolderEntry& entry) {
     return SplitPath(path).extension.empty() ? IsCameraRawFile(path) : IsSupportedImageFile(path);
 }
 
+bool IsOtherRecording(const std::string& folder, const FolderEntry& entry) {
+    // Whatever kinds future cameras write, they are larger than the notes that cameras keep for
+    // themselves.
+    constexpr int64_t kLargestNote = 256 * 1024;
+    return entry.status.isRegularFile && !entry.name.starts_with('.') &&
+           !IsPicture(folder, entry) &&
+           (entry.status.size > kLargestNote || ImageFileKindByName(entry.name) != FileKind::kNone);
+}
+
+std::vector<std::string> ListLeftOut(const std::string& folder) {
+    std::vector<std::string> found;
+    for (const FolderEntry& entry : ListFolder(folder)) {
+        const std::string path = folder + entry.name;
+        const bool isFullFolder = entry.status.isFolder && !entry.name.starts_with('.') &&
+                                  !ListFolder(path).empty();
+        if (isFullFolder || IsOtherRecording(folder, entry)) found.push_back(path);
+    }
+    return found;
+}
+
 int CountSupportedFiles(const std::string& folder) {
     return static_cast<int>(std::ranges::count_if(
         ListFolder(folder), [&](const FolderEntry& entry) { return IsPicture(folder, entry); }));

@@ -20,6 +20,12 @@ struct ListedFile {
 // begins with "." are hidden from people.
 bool IsPicture(const std::string& folder, const FolderEntry& entry);
 
+// What was taken with the camera but is no picture for this program, such as a film. People who
+// empty the card lose it.
+bool IsOtherRecording(const std::string& folder, const FolderEntry& entry);
+// Such files, and folders with anything in them. `folder` ends with "/".
+std::vector<std::string> ListLeftOut(const std::string& folder);
+
 // Folders don't count, links do when they lead to a picture. `folder` ends with "/".
 int CountSupportedFiles(const std::string& folder);
 // At most so many, by name.

@@ -19,6 +19,7 @@
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/absent_pictures.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/cell_places.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
@@ -514,6 +515,18 @@ void AddSavedPicturesToAlbums(const std::vector<std::string>& paths) {
         }
         album->Save();
     }
+}
+
+std::vector<std::string> Album::ListArranged() const {
+    std::vector<RECT> cells;
+    for (const AlbumEntry& entry : entries) cells.push_back(entry.cellRect);
+    std::vector<size_t> order = ReadingOrder(cells);
+    std::ranges::stable_partition(order, [&](size_t n) { return !IsRectEmpty(cells[n]); });
+    std::vector<std::string> pictures;
+    for (const size_t n : order) {
+        if (!entries[n].waitsForCopy) pictures.push_back(entries[n].path);
+    }
+    return pictures;
 }
 
 std::vector<AlbumEntry> ReadAlbumEntries(const std::string& path) {

@@ -82,6 +82,8 @@ class Album {
     // The album's folder has another name now.
     void ChangeName(const std::string& name);
 
+    // The pictures in its folder, row by row as they are arranged. Those without a place come last.
+    std::vector<std::string> ListArranged() const;
     // The entry of a picture in the album's folder or of a waiting one; null when there is none.
     AlbumEntry* Find(const std::string& path);
 

@@ -10,7 +10,6 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/base/threads/threads.h"
-#include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/lighttable/albums.h"
 #include "engine/lighttable/folder_rows.h"
@@ -60,15 +59,6 @@ std::vector<std::string> CollectFiles(
         return Walk::Continue;
     });
     return files;
-}
-
-// What was taken with the camera but is no picture for this program. Whatever kinds future cameras
-// write, they are larger than the notes that cameras keep for themselves.
-bool IsOtherRecording(const std::string& folder, const FolderEntry& entry) {
-    constexpr int64_t kLargestNote = 256 * 1024;
-    return entry.status.isRegularFile && !entry.name.starts_with('.') &&
-           !IsPicture(folder, entry) &&
-           (entry.status.size > kLargestNote || ImageFileKindByName(entry.name) != FileKind::kNone);
 }
 
 // Cameras write on, and a folder may not have answered at first.

@@ -11,6 +11,7 @@
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/output_check.h"
 #include "engine/film/film_families.h"
 #include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
@@ -120,8 +121,9 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
             return problem;
     }
     CurrentImage image;
-    if (const ImageError result = DescribeImageFile(order.picture, image); result != kNoImageError)
-        return order.picture + ": " + GetImageErrorReason(result);
+    ImageError result = DescribeImageFile(order.picture, image);
+    if (result == kNoImageError) result = CheckUnseenPicture(order.picture);
+    if (result != kNoImageError) return order.picture + ": " + GetImageErrorReason(result);
     // Without a working space that somebody wants, its colours are left as they are. Camera raw
     // pictures are developed into those of the working space.
     if (order.preferencesFile.empty() && !image.profile.embedded.IsValid() &&

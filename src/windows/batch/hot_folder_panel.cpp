@@ -319,6 +319,7 @@ void HotFolderPanel::Start() {
         return;
     }
     if (!ConfirmDeleting()) return;
+    ShowOutputNotes(FindHotFolderNotes(m_folders));
     m_server.emplace(m_folders);
     m_isStopped = false;
     EnableControls();

@@ -9,6 +9,7 @@
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_with_files.h"
+#include "engine/batch/output_check.h"
 #include "engine/image/progress.h"
 #include "engine/lighttable/album_export.h"
 #include "engine/lighttable/albums.h"
@@ -217,7 +218,7 @@ std::optional<std::string> ExportAlbum(HWND owner, const std::vector<AlbumEntry>
         return std::ranges::find(namesakes, picture) != namesakes.end();
     });
     if (!MayReplace(owner, changed)) keepOut(changed);
-    if (!MayReplacePhotographs(owner, namesakes)) keepOut(namesakes);
+    if (!MayReplacePhotographs(namesakes)) keepOut(namesakes);
     if (pictures.empty()) {
         if (!keptOut.empty()) ShowNotCopied(kNotCopiedText, keptOut, folder);
         return std::nullopt;

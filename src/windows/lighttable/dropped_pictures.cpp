@@ -1,5 +1,7 @@
 #include "windows/lighttable/dropped_pictures.h"
 
+#include <algorithm>
+#include <iterator>
 #include <map>
 #include <optional>
 
@@ -31,30 +33,45 @@ class LinkFollower {
 
 }  // namespace
 
-std::vector<DroppedPicture> ListDropped(const std::vector<ListedPicture>& dropped) {
-    std::vector<DroppedPicture> pictures;
+DroppedPictures ListDropped(const std::vector<ListedPicture>& dropped) {
+    DroppedPictures found;
     LinkFollower links;
     const auto add = [&](const ListedPicture& picture, const std::string& folder,
                          const FolderEntry& file) {
-        if (!IsPicture(folder, file)) return;
-        DroppedPicture& added = pictures.emplace_back();
+        if (!IsPicture(folder, file)) return false;
+        DroppedPicture& added = found.taken.emplace_back();
         added.listed = picture;
         added.file = links.Follow(picture.path, file.status);
         added.comment = GetImageCaption(picture.path);
         if (IsOnRemovableVolume(added.file)) added.cardFile = MarkOf(file.status);
+        return true;
     };
+    std::map<std::string, int> fromCards;  // pictures of each folder
     for (const ListedPicture& item : dropped) {
         const std::optional<FileStatus> status = GetFileStatus(item.path);
         if (!status) continue;
         if (!status->isFolder) {
-            add(item, SplitPath(item.path).folder, {ExtractPathFileName(item.path), *status});
+            const std::string folder = SplitPath(item.path).folder;
+            if (!add(item, folder, {ExtractPathFileName(item.path), *status})) {
+                found.leftOut.push_back(item.path);
+            } else if (found.taken.back().cardFile) {
+                ++fromCards[folder];
+            }
             continue;
         }
         const std::string folder = item.path + "/";
         for (const FolderEntry& file : ListFolder(folder))
             add({.path = folder + file.name}, folder, file);
+        std::ranges::move(ListLeftOut(folder), std::back_inserter(found.leftOut));
     }
-    return pictures;
+    // Who takes all pictures of a card may empty it, and the light table shows no films.
+    for (const auto& [folder, count] : fromCards) {
+        if (count < CountSupportedFiles(folder)) continue;
+        for (const FolderEntry& file : ListFolder(folder)) {
+            if (IsOtherRecording(folder, file)) found.leftOut.push_back(folder + file.name);
+        }
+    }
+    return found;
 }
 
 }  // namespace qm

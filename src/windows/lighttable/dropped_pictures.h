@@ -17,8 +17,13 @@ struct DroppedPicture {
     std::optional<FileMark> cardFile;  // as in `AlbumEntry`
 };
 
+struct DroppedPictures {
+    std::vector<DroppedPicture> taken;
+    // What people may believe to be taken along: films, and folders within folders.
+    std::vector<std::string> leftOut;
+};
 // The pictures themselves, and those that lie in the dropped folders. For thousands of files it
 // takes a while: don't let the window wait for it.
-std::vector<DroppedPicture> ListDropped(const std::vector<ListedPicture>& dropped);
+DroppedPictures ListDropped(const std::vector<ListedPicture>& dropped);
 
 }  // namespace qm

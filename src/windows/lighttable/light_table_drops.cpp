@@ -9,6 +9,7 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/albums.h"
+#include "engine/lighttable/folder_rows.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/window_places.h"
@@ -135,8 +136,12 @@ LightTableWindow::DropPlan LightTableWindow::PlanDropOnFolders(const Drop& drop,
     if (!arePictures || !isOnTree) return {};
     const unsigned effect = drop.keys & MK_SHIFT ? DROPEFFECT_MOVE : DROPEFFECT_COPY;
     const auto place = m_folderTree->DropTargetAt(drop.point);
-    if (!place) return {DropTarget::kFolderInTree, effect, m_folderTree->GetRootPath()};
-    return {DropTarget::kFolderInTree, effect, place->folder, place->mark};
+    const std::string folder = place ? place->folder : m_folderTree->GetRootPath();
+    const std::string own = m_dragSource == DragSource::kOverview ? m_overview->GetFolder()
+                                                                  : NormalizePath(m_album->Folder());
+    // Who lets them go where they are wants no copies, unless the key for it is held.
+    if (NormalizePath(folder) == own && !(drop.keys & MK_CONTROL)) return {};
+    return {DropTarget::kFolderInTree, effect, folder, place ? place->mark : RECT()};
 }
 
 // A frame around the folder or album that would take the pictures.
@@ -225,7 +230,7 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
         return listing.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
     });
     const auto list = [this, tasks = Tasks(), album, pictures, corner] {
-        std::vector<DroppedPicture> found;
+        DroppedPictures found;
         RunGuarded("DropOnAlbum", [&] { found = ListDropped(pictures); });
         tasks->Post([this, album, found = std::move(found), corner] {
             --m_dropsToAdd;
@@ -236,12 +241,12 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
 }
 
 void LightTableWindow::AddDropped(const std::string& album,
-                                  const std::vector<DroppedPicture>& pictures,
+                                  const DroppedPictures& pictures,
                                   const std::optional<POINT>& corner) {
     const std::string folder = GetFolderOfAlbum(album).value_or("");
     std::vector<PictureItem> added;
-    added.reserve(pictures.size());
-    for (const DroppedPicture& dropped : pictures) {
+    added.reserve(pictures.taken.size());
+    for (const DroppedPicture& dropped : pictures.taken) {
         // What lies in the album already needn't be copied.
         if (SplitPath(dropped.listed.path).folder == folder) continue;
         const int n = m_overview->FindPath(dropped.listed.path);
@@ -254,6 +259,7 @@ void LightTableWindow::AddDropped(const std::string& album,
         picture.SetSelected(true);
     }
     if (!added.empty()) AddToAlbum(album, std::move(added), corner);
+    ShowLeftOut(pictures.leftOut);
 }
 
 void LightTableWindow::DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures) {

@@ -3,9 +3,7 @@
 #include <utility>
 
 #include "dialogs/light_table.h"
-#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/text/text_with_files.h"
 #include "platform/message_depth.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/control_places.h"
@@ -44,7 +42,7 @@ void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
 }
 
 void LightTableWindow::ImportEnded(const ImportResult& result) {
-    constexpr int kNotCopiedText = 62601, kOtherKindsText = 62643;
+    constexpr int kNotCopiedText = 62601;
     m_importer = nullptr;
     m_importProgress = {};
     ShowItemUnlessOffscreen(m_window, kCancelImport, false);
@@ -59,9 +57,7 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
             [&](const PictureItem& picture) { return added.contains(picture.path); });
     }
     ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
-    if (!result.notTaken.empty()) {
-        ShowWarning(TextWithFileNames(kOtherKindsText, result.notTaken));
-    }
+    ShowLeftOut(result.notTaken);
 }
 
 void LightTableWindow::OfferNewCards() {

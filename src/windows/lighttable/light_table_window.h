@@ -222,7 +222,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     void MoveInAlbum(const std::vector<ListedPicture>& pictures, POINT point);
     void DropOnAlbum(const std::string& album, const std::vector<ListedPicture>& pictures,
                      const std::optional<POINT>& point);
-    void AddDropped(const std::string& album, const std::vector<DroppedPicture>& pictures,
+    void AddDropped(const std::string& album, const DroppedPictures& pictures,
                     const std::optional<POINT>& corner);
     void DropOnTrash(DragSource source, const std::vector<ListedPicture>& pictures);
 

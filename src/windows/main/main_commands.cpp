@@ -98,14 +98,6 @@ bool ShowChangedPicture() {
     return true;
 }
 
-// Whether JPEG files will be written that have more than 8 bits a sample.
-bool MakesDeepJpegs() {
-    const auto isDeep = [](const FrameSettings& frame) { return GetFinalBits(frame) > 8; };
-    return gGeneralSettings.saveFileFileFormat == static_cast<int32_t>(OutputType::Jpeg) &&
-           (gGeneralSettings.saveFileBatch ? std::ranges::any_of(gFrameList, isDeep)
-                                           : isDeep(CurrentFrame()));
-}
-
 // But for what other units and a changed resolution round.
 bool IsSamePlace(const DoubleRect& a, const DoubleRect& b) {
     constexpr double kSlack = 1e-4;  // inches
@@ -157,6 +149,7 @@ void ProcessFrames() {
         if (savesFiles) TakeBackOutputName(before);
         return;
     }
+    ShowOutputNotes(FindSessionNotes());
     WritePreviewParamRecord(gSessionFile, DescribePreview());
     if (!savesFiles) {
         // The frames of a batch come from the store: without it nothing could be delivered.
@@ -170,7 +163,6 @@ void ProcessFrames() {
     UpdateOwnWindows();
     // So that nothing is lost if the program or the computer stops during a long run.
     SaveSession();
-    if (MakesDeepJpegs()) ShowDeepJpegNotice();
     const SaveSummary summary = SaveImage();
     if (gGeneralSettings.generalLaunchViewer && !gGeneralSettings.saveFileBatch &&
         IsOwnHostApplication() && !summary.paths.empty()) {

@@ -33,6 +33,7 @@
 #include "support/failing_reads.h"
 #include "support/plain_picture.h"
 #include "support/raw_fixture.h"
+#include "support/second_page.h"
 #include "support/session_end.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
@@ -60,16 +61,6 @@ class HotFolderServerTest : public testing::Test {
         test::TestPicture picture(width, height, 3, 8);
         std::ranges::fill(picture.samples, 120);
         test::WriteTiff(File("in/" + name), picture, resolution);
-    }
-    void ArriveWithTwoPages(const std::string& name) {
-        Arrive(name);
-        auto bytes = *ReadWholeFile(File("in/" + name));
-        const auto directory = *ReadField<uint32_t>(bytes, 4);
-        const size_t size = 2 + 12 * size_t{*ReadField<uint16_t>(bytes, directory)};
-        const std::vector second(bytes.begin() + directory, bytes.begin() + directory + size + 4);
-        WriteField(std::span(bytes), directory + size, static_cast<uint32_t>(bytes.size()));
-        AppendBytes(bytes, second);
-        SaveFileAtomically(File("in/" + name), bytes);
     }
     void UseProfileOfScanner(GeneralSettings& settings) const {
         const auto save = [&](const char* name, StandardSpace space) {
@@ -362,23 +353,104 @@ TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
     TiffDirectory tags;
     tags.SetTagFromInt(kTagOrientation, 6);
     tags.SetTagText(kTagArtist, "Somebody");
-    for (int number = 0;; ++number) {
-        test::WriteTaggedPicture(File("in/a.tif"), tags, 120, 60);
-        HotFolderServer server = MakeServer();
-        const test::FailingRead failure(File("in/a.tif"), number);
-        EXPECT_EQ(RunAll(server), 1);
-        if (Names("in").empty()) {
-            CurrentImage result;
-            ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
-            EXPECT_EQ(result.info.info.width, 60) << number;  // upright
-            EXPECT_EQ(LoadText(result.info.artist), "Somebody") << number;
-        } else {
-            EXPECT_TRUE(Names("out").empty()) << number;
+    for (const auto call : {test::FileCall::kRead, test::FileCall::kOpen}) {
+        for (int number = 0;; ++number) {
+            test::WriteTaggedPicture(File("in/a.tif"), tags, 120, 60);
+            HotFolderServer server = MakeServer();
+            const test::FailingRead failure(File("in/a.tif"), number, call);
+            RunAll(server);
+            if (Names("in").empty()) {
+                CurrentImage result;
+                ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
+                EXPECT_EQ(result.info.info.width, 60) << number;  // upright
+                EXPECT_EQ(LoadText(result.info.artist), "Somebody") << number;
+            } else {
+                EXPECT_TRUE(Names("out").empty()) << number;
+            }
+            std::filesystem::remove(File("out/a.tif"));
+            std::filesystem::remove(File("in/a.tif"));
+            if (!failure.HasHappened()) break;
         }
-        std::filesystem::remove(File("out/a.tif"));
-        std::filesystem::remove(File("in/a.tif"));
-        if (!failure.HasHappened()) break;
     }
+}
+
+// A disk may not answer for one moment, and no result may have other colours than its profile says.
+TEST_F(HotFolderServerTest, KeepsAnOriginalWhoseWorkingProfileCouldNotBeRead) {
+    m_folder.archiveFolder.clear();
+    m_folder.errorFolder.clear();
+    const std::vector<uint8_t> wide = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
+    SaveFileAtomically(File("working.icc"), wide);
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileInternal, File("working.icc"));
+    settings.cmsInputToInternal = kEmbeddedInput;
+    settings.cmsEmbedProfile = 1;
+    test::TestPicture photograph(20, 10, 3, 8);
+    for (size_t i = 0; i < photograph.samples.size(); i += 3) photograph.samples[i] = 200;
+    photograph.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+    std::optional<int> red;
+    for (const auto call : {test::FileCall::kRead, test::FileCall::kOpen}) {
+        for (int number = -1;; ++number) {  // the first time nothing fails
+            test::WriteTiff(File("in/a.tif"), photograph);
+            HotFolderServer server = MakeServer();
+            const test::FailingRead failure(File("working.icc"), number, call);
+            RunAll(server);
+            if (Names("in").empty()) {
+                const int level = test::ReadPlainPicture(File("out/a.tif")).At(5, 5, 0);
+                EXPECT_EQ(level, red.value_or(level)) << number;
+                red = level;
+                CurrentImage result;
+                ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
+                EXPECT_TRUE(result.profile.embedded.GetProfileBytes() == wide) << number;
+            } else {
+                EXPECT_TRUE(Names("out").empty()) << number;
+            }
+            std::filesystem::remove(File("out/a.tif"));
+            std::filesystem::remove(File("in/a.tif"));
+            if (number >= 0 && !failure.HasHappened()) break;
+        }
+    }
+    EXPECT_LT(red, 190);
+}
+
+// The results of a night, when the originals have gone.
+TEST_F(HotFolderServerTest, WritesMastersWithTheirInfraredChannel) {
+    m_folder.archiveFolder.clear();
+    m_folder.outputFormat = 1;  // JPEG
+    FrameSettings master;
+    InitFrameSettings(master, FrameDefaults::kPreferences, gGeneralSettings, {});
+    master.bitsPerChannel = 16;
+    master.hdrOutput = master.hdrInfrared = 1;
+    m_folder.settingId = SaveSettingsSet(gPreferenceFile, "Masters", master).value_or(0);
+    test::TestPicture scan(60, 40, 3, 16);
+    std::ranges::fill(scan.samples, 20000);
+    scan.infrared.assign(60 * 40, 30000);
+    test::WriteTiff(File("in/scan.tif"), scan);
+    HotFolderServer server = MakeServer();
+    EXPECT_EQ(RunAll(server), 1);
+    EXPECT_TRUE(Names("in").empty());
+    ASSERT_EQ(Names("out"), NameList{"scan.tif"}) << server.LatestProblem();
+    CurrentImage result;
+    ASSERT_EQ(DescribeImageFile(File("out/scan.tif"), result), kNoImageError);
+    EXPECT_TRUE(result.hasInfrared);
+}
+
+// Nobody sees what arrives while it runs.
+TEST_F(HotFolderServerTest, KnowsWhatPeopleMayNotExpectOfIt) {
+    EXPECT_EQ(FindHotFolderNotes({m_folder}), OutputNotes());
+    FrameSettings deep;
+    InitFrameSettings(deep, FrameDefaults::kPreferences, gGeneralSettings, {});
+    deep.bitsPerChannel = 16;
+    deep.dustMode = 4;  // automatic, by the infrared channel
+    m_folder.settingId = SaveSettingsSet(gPreferenceFile, "Deep", deep).value_or(0);
+    EXPECT_EQ(FindHotFolderNotes({m_folder}), OutputNotes());
+    m_folder.outputFormat = 1;  // JPEG
+    GeneralSettings options = gGeneralSettings;
+    options.internalNegative = 1;
+    m_folder.optionId = SaveOptionSet(gPreferenceFile, "Film", options).value_or(0);
+    EXPECT_EQ(FindHotFolderNotes({m_folder}),
+              (OutputNotes{.hasDeepJpegs = true, .cleansNegatives = true}));
+    m_folder.isActive = 0;
+    EXPECT_EQ(FindHotFolderNotes({m_folder}), OutputNotes());
 }
 
 TEST_F(HotFolderServerTest, LeavesEachOriginalOrItsWholeResultHoweverOftenItIsStopped) {
@@ -392,7 +464,8 @@ TEST_F(HotFolderServerTest, LeavesEachOriginalOrItsWholeResultHoweverOftenItIsSt
     Arrive("small.tif");
     ArriveRaw("camera.crw");
     SaveFileAtomically(File("in/camera.thm"), std::string("its small picture"));
-    ArriveWithTwoPages("pages.tif");
+    Arrive("pages.tif");
+    test::AddSecondPage(File("in/pages.tif"));
     SaveFileAtomically(File("in/damaged.jpg"), std::string("not a picture"));
     Arrive("cut.tif", 900, 600);
     std::filesystem::resize_file(File("in/cut.tif"), 900 * 600);

@@ -53,6 +53,7 @@
 #include "support/data_home.h"
 #include "support/failing_reads.h"
 #include "support/raw_fixture.h"
+#include "support/second_page.h"
 #include "support/session_end.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
@@ -530,22 +531,77 @@ TEST_F(JobRunTest, NamesNewJobsAlsoWhereNobodyCanSeeTheOthers) {
     chmod(jobs.c_str(), 0755);
 }
 
-// Few programs read them.
-TEST_F(JobRunTest, TellsOfJpegFilesWithMoreThan8Bits) {
-    test::WriteTiff(File("deep.tif"), test::TestPicture(20, 20, 3, 16));
+// Few programs read JPEG files with more than 8 bits, and infrared light doesn't pass silver.
+TEST_F(JobRunTest, TellsWhatPeopleMayNotExpect) {
+    test::TestPicture scan(20, 20, 3, 16);
+    scan.infrared.resize(20 * 20, 30000);
+    test::WriteTiff(File("scan.tif"), scan);
     Open("first.tif");
-    for (const bool isDeep : {false, true}) {
+    for (const bool isScan : {false, true}) {
         Job job = MakeJob();
         FrameSettings frame = CurrentFrame();
         frame.bitsPerChannel = 16;  // of a setting, perhaps
-        AddEntry(job, MakeDroppedEntry(frame, File(isDeep ? "deep.tif" : "first.tif")));
-        const auto hasDeepJpegs = [&] {
-            return HasDeepJpegs(job, PlanJob(job, ChooseAllEntries(job)));
-        };
-        EXPECT_FALSE(hasDeepJpegs());
+        frame.dustMode = 4;         // automatic, by the infrared channel
+        AddEntry(job, MakeDroppedEntry(frame, File(isScan ? "scan.tif" : "first.tif")));
+        const auto notes = [&] { return FindJobNotes(job, PlanJob(job, ChooseAllEntries(job))); };
+        EXPECT_EQ(notes(), OutputNotes());
         job.output.type = OutputType::Jpeg;
-        EXPECT_EQ(hasDeepJpegs(), isDeep);
+        EXPECT_EQ(notes(), OutputNotes{.hasDeepJpegs = isScan});
+        job.output.type = OutputType::Tiff;
+        job.entries[0].settings.extras.isNegative = 1;
+        EXPECT_EQ(notes(), OutputNotes{.cleansNegatives = isScan});
+        // It goes into the file, and nothing is cleaned by it.
+        job.entries[0].Frame().hdrOutput = job.entries[0].Frame().hdrInfrared = 1;
+        job.output.type = OutputType::Jpeg;
+        EXPECT_EQ(notes(), OutputNotes());
+        EXPECT_EQ(PlanJob(job, {0})[0].type, OutputType::Tiff) << "no other file holds the channel";
     }
+}
+
+// Nobody has seen that a letter has more.
+TEST_F(JobRunTest, MakesNoFileOfTheFirstPageAlone) {
+    test::AddSecondPage(File("first.tif"));
+    Open("first.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeDroppedEntry(CurrentFrame(), File("first.tif")));
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    std::string problems;
+    RunJobEntries(job, PlanJob(job, {0, 1}),
+                  {.failed = [&](const std::string& problem) { problems += problem; }});
+    EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed);
+    EXPECT_NE(problems.find("several pictures"), std::string::npos) << problems;
+    EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone) << "a person has framed it";
+}
+
+TEST_F(JobRunTest, NamesAFolderThatIsGoneBeforeItRuns) {
+    Open("first.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    EXPECT_EQ(FindJobProblems(job, PlanJob(job, {0})).missingFolder, "");
+    std::filesystem::remove(File("out"));
+    EXPECT_EQ(FindJobProblems(job, PlanJob(job, {0})).missingFolder, File("out"));
+}
+
+// Only those that are to be written.
+TEST_F(JobRunTest, LooksForPicturesThatWereMovedWhileTheJobWasOpen) {
+    Open("first.tif");
+    Job job = MakeJob();
+    for (const char* const name : {"first.tif", "second.tif", "third.tif"})
+        AddEntry(job, MakeDroppedEntry(CurrentFrame(), File(name)));
+    for (const char* const name : {"first.tif", "second.tif", "third.tif"})
+        std::filesystem::rename(File(name), File(std::string("moved ") + name));
+    EntryChoice chosen{1, 2};
+    EXPECT_FALSE(FindMovedPictures(job, chosen, {})) << "stopped";
+    EXPECT_EQ(job.entries.size(), 3);
+    ASSERT_TRUE(FindMovedPictures(job, chosen, [&](const std::string& path) {
+        return path == File("second.tif")
+                   ? MissingPicture{MissingPicture::kDrop, {}}
+                   : MissingPicture{MissingPicture::kChange, File("moved third.tif")};
+    }));
+    EXPECT_EQ(chosen, EntryChoice{1});
+    ASSERT_EQ(job.entries.size(), 2);
+    EXPECT_EQ(job.entries[0].path, File("first.tif"));
+    EXPECT_EQ(job.entries[1].path, File("moved third.tif"));
 }
 
 TEST_F(JobRunTest, KeepsTheOpenPictureThatAnEntryIsMadeFrom) {

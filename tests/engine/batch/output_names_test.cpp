@@ -193,6 +193,8 @@ TEST(OutputTypes, FramesAllowDifferentTypes) {
     FrameSettings withInfrared = ColorFrame(16);
     withInfrared.hdrInfrared = 1;
     EXPECT_EQ(OfferedTypes(withInfrared, rgb), "0*.tif ");
+    EXPECT_EQ(CheckOutputTypeForFrame(OutputType::Tiff, withInfrared, rgb), 0);
+    EXPECT_EQ(CheckOutputTypeForFrame(OutputType::Jpeg, withInfrared, rgb), 62498);
     EXPECT_EQ(CheckOutputTypeForFrame(OutputType::Epsf, ColorFrame(1), rgb), 1633);
 }
 

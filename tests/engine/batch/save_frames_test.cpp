@@ -314,6 +314,27 @@ TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
     EXPECT_NE(m_alerts.texts[0].find("\"Holiday.tif\""), std::string::npos);
 }
 
+// Cameras begin their numbers anew, and a general answer comes fast.
+TEST_F(SaveFramesTest, AsksAgainBeforeItReplacesAnotherPhotograph) {
+    WritableGeneralSettings().saveFileBatch = 0;
+    const auto take = [&](const std::string& name, const std::string& time) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, time);
+        const std::vector<uint8_t> samples(600 * 300, static_cast<uint8_t>(time.back()));
+        test::WriteTaggedPicture(File(name), tags, 600, 300, samples);
+    };
+    take("picture.tif", "2026:12:28 12:00:02");
+    BorrowImage(File("picture.tif"));
+    m_alerts.answer = 2;  // Replace; No
+    take("out/Holiday.tif", "2026:12:28 12:00:02");
+    EXPECT_TRUE(CheckOutputBeforeBatch()) << "the same one again";
+    EXPECT_EQ(m_alerts.texts.size(), 1);
+    take("out/Holiday.tif", "2026:12:27 08:00:01");
+    EXPECT_FALSE(CheckOutputBeforeBatch());
+    ASSERT_EQ(m_alerts.texts.size(), 3);
+    EXPECT_NE(m_alerts.texts[2].find("Holiday.tif"), std::string::npos) << m_alerts.texts[2];
+}
+
 TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
     WritableGeneralSettings().saveFileBatch = 0;
     WritableGeneralSettings().saveFileFileFormat = static_cast<uint8_t>(OutputType::Dcs);

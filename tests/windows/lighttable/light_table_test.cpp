@@ -49,6 +49,7 @@
 #include "windows/lighttable/dropped_pictures.h"
 #include "windows/lighttable/light_table_printing.h"
 #include "windows/lighttable/light_table_window.h"
+#include "windows/lighttable/picture_sources.h"
 
 namespace qm {
 using namespace dialogs::light_table;
@@ -1055,6 +1056,30 @@ TEST_F(CopyingTest, SaysWhatEscapeHasStopped) {
     EXPECT_EQ(m_alerts.texts.empty(), isComplete);
 }
 
+// The light table shows no films, and people who have taken all pictures empty the card.
+TEST_F(AlbumTest, NamesTheFilmsOfACardThatStayBehind) {
+    const std::string card = Folder() + "/card";
+    fs::create_directories(card + "/more");
+    for (const char* const name : {"/a.tif", "/b.tif", "/more/c.tif"})
+        fs::copy(Folder() + "/0.tif", card + name);
+    std::ofstream(card + "/film.mp4") << std::string(300'000, 'x');
+    test::UseRemovableVolumes({card + "/"});
+    DropOnGrid({card + "/a.tif"}, 1);
+    EXPECT_EQ(m_alerts.texts, std::vector<std::string>());
+    const auto drop = [&](const std::vector<std::string>& files) {
+        test::DropOn(m_window, InGrid(300, 100), {FilesTransfer(files)});
+    };
+    drop({card + "/b.tif", card + "/a.tif"});
+    WaitFor([&] { return !m_alerts.texts.empty(); });
+    ASSERT_EQ(m_alerts.texts.size(), 1);
+    EXPECT_TRUE(m_alerts.texts[0].ends_with("film.mp4")) << m_alerts.texts[0];
+    test::UseRemovableVolumes({});
+    drop({card});
+    WaitFor([&] { return m_alerts.texts.size() > 1; });
+    EXPECT_NE(m_alerts.texts.back().find("film.mp4"), std::string::npos) << m_alerts.texts.back();
+    EXPECT_NE(m_alerts.texts.back().find("more"), std::string::npos);
+}
+
 // They aren't taken for those of another card then.
 TEST_F(AlbumTest, GetsAllPicturesOfACardThatAreTurnedMeanwhile) {
     constexpr size_t kFiles = 40;
@@ -1164,7 +1189,7 @@ TEST_F(AlbumTest, TakesNoPicturesOfAnotherCardThatHaveTheirNames) {
     test::UseRemovableVolumes({card + "/"});
     AlbumEntry waiting;
     waiting.path = path;
-    waiting.cardFile = ListDropped({{.path = path}}).at(0).cardFile;
+    waiting.cardFile = ListDropped({{.path = path}}).taken.at(0).cardFile;
     test::UseRemovableVolumes({});
     DestroyLightTable();
     LeaveWaiting({waiting});
@@ -1193,7 +1218,7 @@ TEST_F(AlbumTest, NamesPicturesThatHaveChangedOnTheirCardMeanwhile) {
     for (AlbumEntry& entry : waiting) {
         entry.path = card + (&entry == waiting.data() ? "/5.tif" : "/6.tif");
         fs::copy(Folder() + "/1.tif", entry.path);
-        entry.cardFile = ListDropped({{.path = entry.path}}).at(0).cardFile;
+        entry.cardFile = ListDropped({{.path = entry.path}}).taken.at(0).cardFile;
     }
     DestroyLightTable();
     LeaveWaiting(waiting);
@@ -1293,6 +1318,36 @@ TEST_F(LightTableTest, GoesOnShowingAPictureLargeThatGetsAnotherName) {
     EXPECT_EQ(GetLightTableWindow()->Overview().SelectedPaths(),
               std::vector{Folder() + "/harbour.tif"});
     EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), RGB(0, 0, 255)));
+}
+
+TEST_F(LightTableTest, CopiesNoPicturesBesideThemselvesByMistake) {
+    const auto onScreen = [](HWND item, POINT point) {
+        ClientToScreen(item, &point);
+        return point;
+    };
+    RECT tree;
+    GetClientRect(Item(kFolderTree), &tree);
+    POINT below{10, tree.bottom - 10};
+    const POINT target = onScreen(Item(kFolderTree), below);
+    MapWindowPoints(Item(kFolderTree), m_window, &below, 1);
+    test::DropOn(m_window, below, {FilesTransfer({Folder()})});
+    test::Pump();
+    ASSERT_EQ(GetNavigatorRootFolder(), Folder());
+    const POINT from = onScreen(Item(kOverview), Cell(0));
+    const auto drag = [&](std::vector<int> keys) {
+        const test::Input pressed{from, {VK_LBUTTON}}, up{target, keys};
+        keys.push_back(VK_LBUTTON);
+        const test::Input moved{target, keys};
+        test::Script({pressed, pressed, pressed, pressed, moved, moved, up});
+        test::Press(Item(kOverview), Cell(0));
+        test::Script({});
+        test::Release(Item(kOverview), Cell(0));
+        test::Pump();
+        return ListFolder(Folder()).size();
+    };
+    const size_t before = ListFolder(Folder()).size();
+    EXPECT_EQ(drag({}), before);
+    EXPECT_EQ(drag({VK_CONTROL}), before + 1);
 }
 
 TEST_F(LightTableTest, FindsPicturesBelowTheFolder) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <utility>
 
@@ -13,11 +14,13 @@
 #include "dialogs/frame_page.h"
 #include "dialogs/general_options.h"
 #include "dialogs/jobs.h"
+#include "dialogs/missing_picture.h"
 #include "dialogs/multi_job.h"
 #include "dialogs/processing_options.h"
 #include "engine/base/alerts.h"
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/session_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/job.h"
@@ -44,6 +47,7 @@
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/raw_fixture.h"
+#include "support/scan_scene.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 #include "support/windows/dialog_input.h"
@@ -712,16 +716,21 @@ TEST_F(JobWindowTest, TellsADamagedJobFromOneThatCannotBeReadNow) {
 
 // The window shows only a sign at the entry.
 TEST_F(JobWindowTest, SaysOnceWhyEntriesWereNotWritten) {
-    const std::string folder = m_home.Folder().File("missing");
+    const std::string folder = m_home.Folder().File("out");
+    std::filesystem::create_directory(folder);
     RunSession([&](HWND) {
         OpenWithEntries();
         gJob->output.path = folder + "/Pict";
+        for (JobEntry& entry : gJob->entries) {
+            entry.Frame().colorLayerCount = 1;
+            entry.Frame().colorLayers[0].enabled = 1;
+            StoreText(entry.Frame().colorLayers[0].maskName, "gone");
+        }
         Press(kStart);
-        const std::string reason = "The folder of this file doesn't exist.";
         const std::string text = test::LastAlert();
-        EXPECT_TRUE(text.starts_with(reason + "\n" + folder + "/")) << text;
-        EXPECT_EQ(text.find(reason, 1), text.npos);
-        EXPECT_EQ(std::ranges::count(text, '\n'), 2) << "both files: " << text;
+        const size_t first = text.find("\n" + folder + "/");
+        ASSERT_NE(first, text.npos) << text;
+        EXPECT_EQ(std::ranges::count(text.substr(first), '\n'), 2) << "both files: " << text;
 
         ASSERT_TRUE(SaveJob(*gJob, "Failing"));
         test::WhenModal([&](HWND dialog) {
@@ -734,6 +743,119 @@ TEST_F(JobWindowTest, SaysOnceWhyEntriesWereNotWritten) {
         RunMultiJobDialog(GetJobWindow());
         EXPECT_EQ(test::LastAlert(), text);
         gJob->isModified = false;
+    });
+}
+
+// A night is lost when a job says so at its end.
+TEST_F(JobWindowTest, SaysWhatIsGoneBeforeItRuns) {
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        const std::string picture = CopySample("lake.jpg");
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {picture}}, *gJob));
+        RefreshJobWindow();
+        const std::string folder = m_home.Folder().File("gone");
+        gJob->output.path = folder + "/Pict";
+        test::AlertList alerts;
+        Press(kStart);
+        ASSERT_EQ(alerts.texts.size(), 1);
+        EXPECT_TRUE(alerts.texts[0].ends_with("\n" + folder)) << alerts.texts[0];
+        EXPECT_EQ(gJob->entries[0].Status(), JobStatus::kWaiting);
+
+        std::filesystem::create_directory(folder);
+        const std::string moved = m_home.Folder().File("moved.jpg");
+        std::filesystem::rename(picture, moved);
+        test::WhenModal([&](HWND dialog) {
+            EXPECT_EQ(GetDialogId(dialog), dialogs::missing_picture::kDialog);
+            test::AnswerFile({moved});
+            test::ClickItem(dialog, dialogs::missing_picture::kSearch);
+            test::ClickItem(dialog, dialogs::missing_picture::kChange);
+        });
+        Press(kStart);
+        EXPECT_EQ(gJob->entries[0].path, moved);
+        EXPECT_EQ(gJob->entries[0].Status(), JobStatus::kDone);
+        gJob.reset();
+    });
+}
+
+// Running numbers follow the arrangement.
+TEST_F(JobWindowTest, AddsThePicturesOfAnAlbumAsTheyAreArranged) {
+    RunSession([this](HWND) {
+        RunCommand(kJobsCommand);
+        ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+        std::optional<Album> album = Album::Open("Trip");
+        ASSERT_TRUE(album);
+        for (const char* const name : {"a.jpg", "b.jpg", "c.jpg", "new.jpg"})
+            std::filesystem::copy_file(CopySample(name), album->Folder() + name);
+        album->SyncWithFolder();
+        int left = 0;
+        for (const char* const name : {"b.jpg", "c.jpg", "a.jpg"}) {
+            AlbumEntry* const entry = album->Find(album->Folder() + name);
+            ASSERT_TRUE(entry);
+            entry->cellRect = entry->pictureRect = {left, 0, left + 50, 50};
+            left += 60;
+        }
+        ASSERT_TRUE(album->Save());
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {album->Folder()}}, *gJob));
+        std::string order;
+        for (const JobEntry& entry : gJob->entries) order += ExtractPathFileName(entry.path) + " ";
+        EXPECT_EQ(order, "b.jpg c.jpg a.jpg new.jpg ");
+        gJob.reset();
+    });
+}
+
+// Whoever then empties the card would lose it.
+TEST_F(JobWindowTest, NamesWhatADroppedFolderHoldsBeside) {
+    RunSession([this](HWND) {
+        RunCommand(kJobsCommand);
+        const std::string card = m_home.Folder().File("DCIM");
+        std::filesystem::create_directories(card + "/100PHOTO");
+        std::filesystem::copy_file(CopySample("a.jpg"), card + "/100PHOTO/a.jpg");
+        std::ofstream(card + "/100PHOTO/film.mp4") << std::string(300'000, 'x');
+        std::ofstream(card + "/100PHOTO/index.dat") << "a note of the camera";
+        const test::AlertList alerts;
+        EXPECT_FALSE(AddDroppedToJob(GetJobWindow(), {.files = {card}}, *gJob));
+        ASSERT_EQ(alerts.texts.size(), 1);
+        EXPECT_TRUE(alerts.texts[0].ends_with("100PHOTO")) << alerts.texts[0];
+
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        EXPECT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {card + "/100PHOTO"}}, *gJob));
+        EXPECT_EQ(gJob->entries.size(), 1);
+        ASSERT_EQ(alerts.texts.size(), 2);
+        EXPECT_TRUE(alerts.texts[1].ends_with("film.mp4")) << alerts.texts[1];
+        EXPECT_EQ(alerts.texts[1].find("index.dat"), std::string::npos);
+        gJob.reset();
+    });
+}
+
+// "Save" would keep one of them, and nobody would miss the others before they are printed.
+TEST_F(JobWindowTest, KeepsTheFrameOfAnEntryWhoseScanHasSeveralPrints) {
+    RunSession([this](HWND) {
+        test::ScanScene scene(210, 120, 100, {245, 245, 245});
+        for (const double x : {50, 150})
+            scene.DrawPicture({x, 60, 80, 60}, {20, 20, 20}, {200, 200, 200}, 4);
+        const std::string scan = m_home.Folder().File("prints.tif");
+        test::WriteTiff(scan, test::MakePicture(scene.Scan()), 100);
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) {
+            SetItemCheck(dialog, dialogs::processing_options::kFindsFrame, true);
+            test::ClickItem(dialog, IDOK);
+        });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {scan}}, *gJob));
+        gJob->entries[0].settings.extras.adjusts = 0;
+        RefreshJobWindow();
+        Select({0});
+        const test::AlertList alerts;
+        Press(kEditEntry);
+        ASSERT_TRUE(IsEditingJobEntry());
+        test::Pump();
+        ASSERT_EQ(alerts.texts.size(), 1);
+        EXPECT_NE(alerts.texts[0].find("several pictures"), std::string::npos) << alerts.texts[0];
+        EXPECT_EQ(gFrameList.size(), 1);
+        EXPECT_NEAR(CurrentFrame().frameRect.width, 210 / 25.4, 0.02) << "the whole scan";
+        Press(kEditEntry);
+        gJob.reset();
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <numeric>
 
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
@@ -111,6 +112,12 @@ Job MakeNewJob() {
     job.source = GetJobSource();
     job.output = LoadJobOutputSettings();
     return job;
+}
+
+EntryChoice ChooseAllEntries(const Job& job) {
+    EntryChoice all(job.entries.size());
+    std::iota(all.begin(), all.end(), size_t{0});
+    return all;
 }
 
 bool IsOutputNameUsed(const std::string& name) { return gJob && IsNameUsed(*gJob, name); }

@@ -37,6 +37,10 @@ bool SaveDefaultOutputPath(const std::string& path);
 // A folder gets the usual name for a batch behind it.
 std::string AppendBaseNameIfFolder(const std::string& path);
 
+// The places of entries in the job, ascending.
+using EntryChoice = std::vector<size_t>;
+EntryChoice ChooseAllEntries(const Job& job);
+
 // Whether an entry gives its file this name. False without a job.
 bool IsOutputNameUsed(const std::string& name);
 // "Copy of ", as long as the job uses the name.

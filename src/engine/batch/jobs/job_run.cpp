@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <exception>
-#include <numeric>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -93,6 +92,11 @@ std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& 
     if (!entry.HasFile() && entry.kind != JobEntryKind::kOpenPicture)
         return failWith(kCannotOpenImageFile);
     if (const ImageError error = loan.Open(path); error != kNoImageError) return failWith(error);
+    // People have seen which page they have framed.
+    if (entry.kind == JobEntryKind::kDroppedFile) {
+        if (const ImageError error = CheckUnseenPicture(path); error != kNoImageError)
+            return failWith(error);
+    }
     if (const ImageError error = MakeEntryCurrent(entry); error != kNoImageError)
         return failWith(error);
     const JobFrameExtras& extras = entry.settings.extras;
@@ -121,14 +125,6 @@ bool Contains(const std::vector<std::string>& paths, const std::string& path) {
     return std::ranges::find(paths, path) != paths.end();
 }
 
-bool IsDeepJpeg(const PlannedFile& file, const JobEntry& entry) {
-    if (file.type != OutputType::Jpeg || entry.Frame().bitsPerChannel <= 8) return false;
-    if (!entry.HasFile()) return gCurrentImage.isDeep;
-    CurrentImage picture;
-    return DescribeImageFile(entry.path, picture, ReadDepth::kQuick) == kNoImageError &&
-           picture.isDeep;
-}
-
 }  // namespace
 
 std::vector<std::string> GetPathsOf(const PlannedFile& file) {
@@ -136,12 +132,6 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file) {
     if (file.hasPlates) paths = GetPlatePaths(file.path);
     paths.push_back(file.path);
     return paths;
-}
-
-EntryChoice ChooseAllEntries(const Job& job) {
-    EntryChoice all(job.entries.size());
-    std::iota(all.begin(), all.end(), size_t{0});
-    return all;
 }
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {
@@ -222,8 +212,11 @@ std::string PreviewJobFileName(const Job& job) {
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
     JobProblems problems;
+    if (plan.empty()) return problems;
     // They all go into one folder.
-    problems.isDiskAway = !plan.empty() && IsDiskAway(plan.front().path);
+    problems.isDiskAway = IsDiskAway(plan.front().path);
+    const std::string folder = RemovePathFileName(plan.front().path);
+    if (!IsFolder(folder)) problems.missingFolder = folder;
     for (const PlannedFile& file : plan) {
         if (file.obstacle != 0) problems.obstacle = file.obstacle;
         for (const std::string& path : GetPathsOf(file)) {
@@ -238,29 +231,37 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
 std::vector<std::string> FindReplacedPhotographs(const Job& job,
                                                  const std::vector<PlannedFile>& plan,
                                                  const ProgressReport& progress) {
-    // Raw files without tags note their time in another way than what is made of them.
-    const auto hasDate = [](const PictureIdentity& picture) {
-        return picture.taken.find(':') != std::string::npos;
-    };
     std::vector<std::string> replaced;
     int64_t done = 0;
     for (const PlannedFile& file : plan) {
         if (progress && !progress(done++, std::ssize(plan))) break;
         const JobEntry& entry = job.entries[file.entry];
-        if (IsMissing(file.path)) continue;
-        const PictureIdentity old = IdentifyPicture(file.path);
-        const PictureIdentity source =
-            IdentifyPicture(entry.HasFile() ? entry.path : gCurrentImage.path);
-        if (hasDate(old) && hasDate(source) &&
-            ComparePhotographs(old, source) == SamePhotograph::kNo)
+        const std::string& source = entry.HasFile() ? entry.path : gCurrentImage.path;
+        if (!IsMissing(file.path) && IsOfOtherPhotograph(file.path, source))
             replaced.push_back(file.path);
     }
     return replaced;
 }
 
-bool HasDeepJpegs(const Job& job, const std::vector<PlannedFile>& plan) {
-    return std::ranges::any_of(
-        plan, [&](const PlannedFile& file) { return IsDeepJpeg(file, job.entries[file.entry]); });
+OutputNotes FindJobNotes(const Job& job, const std::vector<PlannedFile>& plan) {
+    OutputNotes notes;
+    for (const PlannedFile& file : plan) {
+        const JobEntry& entry = job.entries[file.entry];
+        const auto find = [&](const CurrentImage* picture) {
+            return FindOutputNotes(entry.Frame(), file.type, entry.settings.extras.isNegative,
+                                   picture);
+        };
+        // Only few pictures have to be looked at.
+        OutputNotes all = notes;
+        all.Add(find(nullptr));
+        if (all == notes) continue;
+        CurrentImage picture;
+        if (!entry.HasFile()) notes.Add(find(&gCurrentImage));
+        if (entry.HasFile() &&
+            DescribeImageFile(entry.path, picture, ReadDepth::kQuick) == kNoImageError)
+            notes.Add(find(&picture));
+    }
+    return notes;
 }
 
 bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatch& watch) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/batch/jobs/job.h"
+#include "engine/batch/output_check.h"
 #include "engine/image/progress.h"
 
 namespace qm {
@@ -23,9 +24,6 @@ struct PlannedFile {
 };
 // Everything that is written.
 std::vector<std::string> GetPathsOf(const PlannedFile& file);
-// The places of entries in the job, ascending.
-using EntryChoice = std::vector<size_t>;
-EntryChoice ChooseAllEntries(const Job& job);
 
 // Also what has failed: once there is room on the disk again, people start the job anew.
 inline bool IsToBeWritten(const JobEntry& entry) { return entry.Status() != JobStatus::kDone; }
@@ -53,6 +51,7 @@ struct JobProblems {
     bool replacesSource = false;  // a picture that this or another entry is made from
     std::vector<std::string> replacedFiles = {};
     bool isDiskAway = false;
+    std::string missingFolder = {};  // to which the files would go
 };
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan);
 // Files that were made of other photographs than those that would replace them: cameras begin their
@@ -61,8 +60,7 @@ std::vector<std::string> FindReplacedPhotographs(const Job& job,
                                                  const std::vector<PlannedFile>& plan,
                                                  const ProgressReport& progress = {});
 
-// Whether there will be JPEG files with more than 8 bits a sample, which few programs read.
-bool HasDeepJpegs(const Job& job, const std::vector<PlannedFile>& plan);
+OutputNotes FindJobNotes(const Job& job, const std::vector<PlannedFile>& plan);
 
 struct JobWatch {
     std::function<void(size_t entry)> changed = {};  // its status did

@@ -317,6 +317,27 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
     });
 }
 
+bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask) {
+    PictureFinder finder(ask);
+    std::vector<JobEntry> entries;
+    EntryChoice left;
+    bool isModified = job.isModified;
+    for (size_t place = 0; place < job.entries.size(); ++place) {
+        JobEntry entry = job.entries[place];
+        const bool isChosen = std::ranges::binary_search(chosen, place);
+        if (isChosen && !finder.Find(entry, isModified)) {
+            if (finder.IsStopped()) return false;
+            continue;
+        }
+        if (isChosen) left.push_back(entries.size());
+        entries.push_back(std::move(entry));
+    }
+    job.entries = std::move(entries);
+    job.isModified = isModified;
+    chosen = std::move(left);
+    return true;
+}
+
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
     const FileMark file = GetFileMark(FindJobFile(name));
     const auto bytes = ReadWholeFile(FindJobFile(name));
@@ -326,13 +347,9 @@ std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
         GetErrorLog().WriteErrorLog("JobsFolder OpenJob failed: " + name);
         return std::nullopt;
     }
-    Job job{name, stored->source, stored->output, {}, true, false, file};
-    PictureFinder finder(ask);
-    for (JobEntry& entry : stored->entries) {
-        if (finder.Find(entry, job.isModified)) job.entries.push_back(std::move(entry));
-        if (finder.IsStopped()) return std::nullopt;
-    }
-    return job;
+    Job job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
+    EntryChoice all = ChooseAllEntries(job);
+    return FindMovedPictures(job, all, ask) ? std::optional(std::move(job)) : std::nullopt;
 }
 
 }  // namespace qm

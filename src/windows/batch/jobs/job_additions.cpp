@@ -11,6 +11,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/batch/output_check.h"
 #include "engine/formats/file_kinds.h"
 #include "engine/formats/picture_folder.h"
 #include "engine/frames/frame_geometry.h"
@@ -22,10 +23,12 @@
 #include "engine/host/host_session.h"
 #include "engine/image/image_error.h"
 #include "engine/image/orientation_choice.h"
+#include "engine/lighttable/album_file.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/lighttable/picture_list.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_numbers.h"
+#include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
@@ -109,6 +112,7 @@ ImageError AddDroppedFile(Job& job, const std::string& path, std::optional<Orien
         error != kNoImageError) {
         return error == kReadFailed ? kCannotOpenImageFile : error;
     }
+    if (const ImageError error = CheckUnseenPicture(path); error != kNoImageError) return error;
     JobEntry entry = MakeDroppedEntry(MakeFileFrame(image, options), image.path);
     SetEntryOrientation(entry, turn ? ChooseOrientation(*turn) : image.upright);
     TakeOptions(options, entry);
@@ -131,18 +135,31 @@ class TurnsOfFolders {
     std::map<std::string, TurnsByPath> m_folders;
 };
 
-// Those in a folder that was dropped alone; else folders are passed over.
-std::vector<ListedPicture> FindPictures(std::vector<ListedPicture> dropped) {
+// Those in a folder that was dropped alone, of an album as they are arranged; else folders are
+// passed over. `leftOut` gets what people may believe to be added.
+std::vector<ListedPicture> FindPictures(std::vector<ListedPicture> dropped,
+                                        std::vector<std::string>& leftOut) {
     if (dropped.size() != 1 || !IsFolder(dropped.front().path)) {
-        std::erase_if(dropped, [](const ListedPicture& one) { return IsFolder(one.path); });
+        std::erase_if(dropped, [&](const ListedPicture& one) {
+            const bool isFolder = IsFolder(one.path);
+            if (isFolder) leftOut.push_back(one.path);
+            return isFolder;
+        });
         return dropped;
     }
     const std::string& folder = dropped.front().path;
     const std::string path = folder + (folder.ends_with('/') ? "" : "/");
     std::vector<ListedPicture> pictures;
+    const auto name = GetAlbumNameOfFolder(RemovePathFileName(path));
+    if (std::optional<Album> album = name ? Album::Open(*name) : std::nullopt) {
+        album->SyncWithFolder();
+        for (std::string& picture : album->ListArranged()) pictures.push_back({std::move(picture)});
+        return pictures;
+    }
     for (const FolderEntry& entry : ListFolder(path)) {
         if (IsPicture(path, entry)) pictures.push_back({.path = path + entry.name});
     }
+    leftOut = ListLeftOut(path);
     return pictures;
 }
 
@@ -217,7 +234,12 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
         ShowNothingDropped();
         return false;
     }
-    pictures = FindPictures(std::move(pictures));
+    std::vector<std::string> leftOut;
+    pictures = FindPictures(std::move(pictures), leftOut);
+    if (pictures.empty()) {
+        ShowLeftOut(leftOut);
+        return false;
+    }
     const auto options = AskProcessingOptions(owner, KindOf(pictures));
     if (!options) return false;
     const size_t before = job.entries.size();
@@ -232,6 +254,7 @@ bool AddDroppedToJob(HWND owner, const DroppedContent& dropped, Job& job) {
     StartJobThumbnailWorker(job);
     // Among hundreds nobody would miss it.
     ShowJobFailures(problems);
+    ShowLeftOut(leftOut);
     return job.entries.size() > before;
 }
 

@@ -22,6 +22,7 @@ enum Text {
     kReplaceDocuments = 502,
     kOtherType = 1629,
     kSaveAsTiff = 1630,
+    kNoFolder = 62401,
 };
 
 bool AskForTiff(HWND owner, int obstacle) {
@@ -64,12 +65,16 @@ bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
 
 bool MayReplaceResults(HWND owner, const std::vector<PlannedJob>& jobs) {
     const auto replaced = FindInJobs(owner, jobs, FindReplacedPhotographs);
-    return replaced && MayReplacePhotographs(owner, *replaced);
+    return replaced && MayReplacePhotographs(*replaced);
 }
 
 bool ConfirmJobRun(HWND owner, const JobProblems& problems) {
     if (problems.isDiskAway) {
         ShowWarning(kDiskAwayProblem);
+        return false;
+    }
+    if (!problems.missingFolder.empty()) {
+        ShowWarning(LoadString(kNoFolder) + "\n" + problems.missingFolder);
         return false;
     }
     if (problems.obstacle != 0 && !AskForTiff(owner, problems.obstacle)) return false;

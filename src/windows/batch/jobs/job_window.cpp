@@ -29,6 +29,7 @@
 #include "windows/batch/jobs/job_output_choice.h"
 #include "windows/batch/jobs/job_run_check.h"
 #include "windows/batch/jobs/job_thumbnails.h"
+#include "windows/batch/jobs/missing_picture_dialog.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/controls/popup_menu.h"
@@ -39,7 +40,6 @@
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/progress_window.h"
-#include "windows/kit/notices/trash.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 
@@ -535,17 +535,27 @@ void JobWindow::FollowSelection() {
 
 void JobWindow::Start() {
     if (!IsIdle()) return;
-    std::vector<PlannedFile> plan = PlanJob(*gJob, ChosenEntries());
-    if (plan.empty()) {
-        const int text = Selection().empty() ? kAllHaveRun : kSelectedHaveRun;
+    const bool hasSelection = !Selection().empty();
+    EntryChoice chosen = ChosenEntries();
+    std::erase_if(chosen, [](size_t entry) { return !IsToBeWritten(gJob->entries[entry]); });
+    if (chosen.empty()) {
+        const int text = hasSelection ? kSelectedHaveRun : kAllHaveRun;
         return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
+    const size_t before = gJob->entries.size();
+    const auto ask = [this](const std::string& path) {
+        return RunMissingFileDialog(m_window, path);
+    };
+    if (!FindMovedPictures(*gJob, chosen, ask)) return;
+    Refresh();
+    if (gJob->entries.size() != before) Select(hasSelection ? chosen : EntryChoice());
+    std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
     if (!AskAboutChangedPictures(m_window, {{*gJob, plan}}) || plan.empty() ||
         !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
         !MayReplaceResults(m_window, {{*gJob, plan}})) {
         return;
     }
-    if (HasDeepJpegs(*gJob, plan)) ShowDeepJpegNotice();
+    ShowOutputNotes(FindJobNotes(*gJob, plan));
     SetHelpLine("");
     ShowJobFailures(Run(plan, KeepUnsavedJob));
 }

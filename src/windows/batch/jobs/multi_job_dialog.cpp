@@ -27,7 +27,6 @@
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/progress_window.h"
-#include "windows/kit/notices/trash.h"
 
 namespace qm {
 using namespace dialogs::multi_job;
@@ -48,6 +47,7 @@ JobProblems FindProblems(const std::vector<OpenedJob>& jobs) {
         all.replacedFiles.insert(all.replacedFiles.end(), own.replacedFiles.begin(),
                                  own.replacedFiles.end());
         all.isDiskAway |= own.isDiskAway;
+        if (!own.missingFolder.empty()) all.missingFolder = own.missingFolder;
         // No job may replace a picture that another one is made from either.
         for (const auto& [other, plan] : jobs)
             all.replacesSource |= FindJobProblems(job, plan).replacesSource;
@@ -181,10 +181,12 @@ class MultiJobDialog : public DialogPanelBase {
     bool MayRun(const std::vector<OpenedJob>& jobs, const std::vector<PlannedJob>& planned,
                 bool sharesFiles) {
         if (!ConfirmJobRun(m_window, FindProblems(jobs))) return false;
-        if (std::ranges::any_of(
-                jobs, [](const OpenedJob& job) { return HasDeepJpegs(job.job, job.plan); }))
-            ShowDeepJpegNotice();
-        return MayReplaceResults(m_window, planned) && (!sharesFiles || Confirm(kSameFiles));
+        if (!MayReplaceResults(m_window, planned) || (sharesFiles && !Confirm(kSameFiles)))
+            return false;
+        OutputNotes notes;
+        for (const auto& [job, plan] : jobs) notes.Add(FindJobNotes(job, plan));
+        ShowOutputNotes(notes);
+        return true;
     }
 
     bool RunOne(const OpenedJob& planned, bool sharesFiles) {

@@ -9,6 +9,7 @@
 #include "dialogs/warning.h"
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/geometry/rects.h"
+#include "engine/batch/output_check.h"
 #include "engine/settings/session_stores.h"
 #include "platform/controls.h"
 #include "platform/front.h"
@@ -283,9 +284,12 @@ void ShowZoomNotice() {
     ShowOnce(MakeFourCharCode("eMZN"), 128, {.messageId = 195, .titleId = 194, .large = true});
 }
 
-void ShowDeepJpegNotice() { ShowOnce(MakeFourCharCode("JpgW"), 128, {.messageId = 514}); }
-
 void ShowInfraredNegativeWarning() { ShowOnce(MakeFourCharCode("WECI"), 128, {.messageId = 183}); }
+
+void ShowOutputNotes(const OutputNotes& notes) {
+    if (notes.hasDeepJpegs) ShowOnce(MakeFourCharCode("JpgW"), 128, {.messageId = 514});
+    if (notes.cleansNegatives) ShowInfraredNegativeWarning();
+}
 
 void RunBatchEndDialog(HWND owner, bool& playSound) { BatchEndDialog(owner, playSound).Run(); }
 

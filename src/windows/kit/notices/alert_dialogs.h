@@ -7,6 +7,8 @@
 
 namespace qm {
 
+struct OutputNotes;
+
 // Makes alerts of all rooms appear as windows, until the program ends.
 void InstallAlertWindows();
 
@@ -39,8 +41,9 @@ bool RunWarningDialog(HWND owner, const Warning& warning, bool& checked);
 // Each is shown until the person ticks its box, and remembered in the application's store.
 bool ShowPrescanFocusNotice();  // true when it needn't be shown again
 void ShowZoomNotice();
-void ShowDeepJpegNotice();
 void ShowInfraredNegativeWarning();
+// Before a run: those that apply to it.
+void ShowOutputNotes(const OutputNotes& notes);
 
 // Tells that a batch is done, and asks whether a sound should tell it.
 void RunBatchEndDialog(HWND owner, bool& playSound);

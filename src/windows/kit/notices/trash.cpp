@@ -13,8 +13,8 @@
 namespace qm {
 namespace {
 
-constexpr int kDeleteForGood = 61901, kOtherPhotographs = 61909, kNotDeleted = 61905,
-              kChangedPictures = 61910, kNothingDropped = 62820;
+constexpr int kDeleteForGood = 61901, kNotDeleted = 61905, kChangedPictures = 61910,
+              kNothingDropped = 62820, kLeftOut = 62643;
 
 bool CanBeDeleted(const std::string& path) {
     return access((RemovePathFileName(path) + "/").c_str(), W_OK | X_OK) == 0;
@@ -64,10 +64,6 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
     return kept;
 }
 
-bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths) {
-    return paths.empty() || AskAboutFiles(owner, kOtherPhotographs, paths);
-}
-
 bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths) {
     return paths.empty() || AskAboutFiles(owner, kChangedPictures, paths);
 }
@@ -75,6 +71,10 @@ bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths) {
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove) {
     if (!files.empty()) ShowWithReason(textId, files, DescribeCopyObstacle(files, folder, isMove));
+}
+
+void ShowLeftOut(const std::vector<std::string>& paths) {
+    if (!paths.empty()) ShowWarning(TextWithFileNames(kLeftOut, paths));
 }
 
 void ShowNothingDropped() { ShowWarning(kNothingDropped); }

@@ -18,10 +18,6 @@ std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::str
 std::vector<std::string> MoveFilesToTrash(HWND owner, const std::vector<std::string>& paths,
                                           const SeenFiles& seen);
 
-// Before new files take the place of other photographs, which can't be brought back. True without
-// any.
-bool MayReplacePhotographs(HWND owner, const std::vector<std::string>& paths);
-
 // Where nobody can know whether pictures were edited or others have got their names since a person
 // chose them for a job or a page: whether they are wanted as they are now. True without any.
 bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths);
@@ -29,6 +25,8 @@ bool MayUseChangedPictures(HWND owner, const std::vector<std::string>& paths);
 // After copying or moving: warns of files that couldn't be brought into the folder, and says why.
 void ShowNotCopied(int textId, const std::vector<std::string>& files, const std::string& folder,
                    bool isMove = false);
+// When only the pictures were taken along: names the others, which people may believe to be safe.
+void ShowLeftOut(const std::vector<std::string>& paths);
 // When files were dropped and none of them has a path: a drag from the trash, a camera or a
 // browser.
 void ShowNothingDropped();
