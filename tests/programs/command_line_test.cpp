@@ -20,10 +20,10 @@
 #include "platform/base/files.h"
 #include "process.h"
 #include "support/delivered_picture.h"
-#include "support/second_page.h"
 #include "support/environment.h"
 #include "support/plain_picture.h"
 #include "support/raw_fixture.h"
+#include "support/second_page.h"
 
 namespace qm {
 namespace {

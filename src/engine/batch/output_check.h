@@ -27,8 +27,8 @@ OutputNotes FindOutputNotes(const FrameSettings& frame, OutputType type, bool is
 // Of what "Process" writes or delivers.
 OutputNotes FindSessionNotes();
 
-// Whether a picture that nobody has looked at can be made into one file: of several, such as the pages
-// of a letter, only the first can be read, and would stand for all.
+// Whether a picture that nobody has looked at can be made into one file: of several, such as the
+// pages of a letter, only the first can be read, and would stand for all.
 ImageError CheckUnseenPicture(const std::string& path);
 constexpr ImageError kSeveralPictures{62494};  // text
 
