@@ -383,17 +383,20 @@ TEST_F(LayoutPrinting, AsksBeforePagesGetOtherColoursThanWereChosen) {
 TEST_F(LayoutPrinting, AsksBeforePagesAreCutByPaperOfThePrintDialog) {
     PageLayout layout;
     const std::string path = m_home.Folder().File("page.pdf");
-    Printer printer;
-    test::AnswerPrint({.paper = {297, 210}});
     test::AlertList alerts;
     alerts.answer = 2;
-    EXPECT_FALSE(PrintLayoutPages(nullptr, layout, {}, printer));
+    Printer forFile, printer;
+    test::AnswerPrint({.pdf = path, .paper = {297, 210}});
+    EXPECT_FALSE(PrintLayoutPages(nullptr, layout, {}, forFile));
     EXPECT_EQ(alerts.texts.size(), 1u);
     EXPECT_FALSE(std::filesystem::exists(path));
+    test::AnswerPrint({.paper = {297, 210}});
+    EXPECT_FALSE(PrintLayoutPages(nullptr, layout, {}, printer));
+    EXPECT_EQ(alerts.texts.size(), 2u);
     // By now the person has seen the pages on this paper.
     test::AnswerPrint({.pdf = path, .paper = {297, 210}});
     EXPECT_TRUE(PrintLayoutPages(nullptr, layout, {}, printer));
-    EXPECT_EQ(alerts.texts.size(), 1u);
+    EXPECT_EQ(alerts.texts.size(), 2u);
 }
 
 TEST_F(LayoutPrinting, PaperIsKeptWithoutAPrinter) {
