@@ -358,7 +358,8 @@ TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
             test::WriteTaggedPicture(File("in/a.tif"), tags, 120, 60);
             HotFolderServer server = MakeServer();
             const test::FailingRead failure(File("in/a.tif"), number, call);
-            RunAll(server);
+            const int looks = RunAll(server);
+            if (call == test::FileCall::kRead) EXPECT_EQ(looks, 1) << number;
             if (Names("in").empty()) {
                 CurrentImage result;
                 ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
