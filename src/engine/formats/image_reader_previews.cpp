@@ -43,22 +43,24 @@ bool ImageReader::DrawImagePreview(PackedDib& target) {
     const int32_t stepY = PreviewStep(format.height, GetDibHeight(target));
     const int32_t width = format.width / stepX;
     const int32_t height = format.height / stepY;
-    const PackedDib picture = CreateDib({width, height}, 24);
+    PackedDib picture = CreateDib({width, height}, 24);
     if (!picture) return false;
+    FillDib(picture, RGB(255, 255, 255));  // as the main window shows a damaged part
     const Rows<uint8_t> rows = GetDibRows(picture);
     std::vector<uint8_t> samples(format.width);
-    bool isWhole = true;
-    for (int32_t row = 0; row < height && isWhole; ++row) {
-        for (int channel = 0; channel < 3 && isWhole; ++channel) {
+    ImageError result = kNoImageError;
+    for (int32_t row = 0; row < height && result == kNoImageError; ++row) {
+        for (int channel = 0; channel < 3; ++channel) {
             int32_t delivered = 0;
-            isWhole =
-                ReadRowChannel(1 + row * stepY, 0, channel, samples, delivered) == kNoImageError;
+            result = ReadRowChannel(1 + row * stepY, 0, channel, samples, delivered);
+            if (result != kNoImageError) break;
             uint8_t* out = rows.Row(row, channel);
             for (int32_t x = 0; x < width; ++x, out += rows.pixelStep) *out = samples[x * stepX];
         }
     }
-    if (isWhole) StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
-    return isWhole;
+    if (result != kNoImageError && result != kReadDamagedPart) return false;
+    StretchDibIntoDib(picture, GetDibRect(picture), target, GetDibRect(target));
+    return true;
 }
 
 }  // namespace qm

@@ -17,6 +17,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/standard_profiles.h"
+#include "engine/formats/file_thumbnail.h"
 #include "engine/formats/image_writer.h"
 #include "engine/formats/jpeg_codec.h"
 #include "engine/frames/dust_settings.h"
@@ -712,6 +713,11 @@ TEST_F(PreviewTest, ShowsTheSoundPartOfADamagedPhotograph) {
         EXPECT_EQ(shown.At(50, kSide / 4 + 15, 0), 255);
         EXPECT_EQ(alerts.texts.size(), 1) << "told once";
     }
+    // Also on the light table and where files are opened.
+    const PackedDib small = GetThumbnailForFile(m_path, {kSide / 4, kSide / 4}).picture;
+    ASSERT_TRUE(small);
+    EXPECT_LT(GetDibRows(small).At(50, 5, 0), 150);
+    EXPECT_EQ(GetDibRows(small).At(50, kSide / 4 - 15, 0), 255);
     EXPECT_EQ(write(0, 0.45), "");
     EXPECT_NE(write(0, 1), "");
     EXPECT_NE(write(0.2, 0.4), "");
