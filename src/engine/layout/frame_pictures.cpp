@@ -90,6 +90,22 @@ void FollowPicture(LayoutFrame& frame, const std::string& path) {
         block->text = FollowRenamedPicture(block->text, block->plainText, known, path);
 }
 
+// Of the pictures that aren't at their paths: files of their names in the folders they know.
+void TakeCopies(PageLayout& layout, const std::string& documentFolder,
+                bool (*isCopy)(const LayoutFrame& frame, const std::string& path)) {
+    for (LayoutFrame& frame : layout.frames) {
+        if (!frame.IsPicture() || !IsNoted(frame) || GetFileStatus(frame.picturePath)) continue;
+        const std::string name = ExtractPathFileName(KnownPath(frame));
+        std::vector<std::string> folders = FoldersOf(frame);
+        folders.push_back(documentFolder);
+        for (const std::string& folder : folders) {
+            if (folder.empty() || !isCopy(frame, folder + name)) continue;
+            FollowPicture(frame, folder + name);
+            break;
+        }
+    }
+}
+
 }  // namespace
 
 bool IsPictureOf(const LayoutFrame& frame, const std::string& path) {
@@ -121,20 +137,14 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
 }
 
 void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) {
-    for (LayoutFrame& frame : layout.frames) {
-        if (!frame.IsPicture() || !IsNoted(frame) || GetFileStatus(frame.picturePath)) continue;
-        const std::string name = ExtractPathFileName(KnownPath(frame));
-        std::vector<std::string> folders = FoldersOf(frame);
-        folders.push_back(documentFolder);
-        for (const std::string& folder : folders) {
-            if (folder.empty() || !IsPictureOf(frame, folder + name)) continue;
-            FollowPicture(frame, folder + name);
-            break;
-        }
-    }
+    TakeCopies(layout, documentFolder, IsPictureOf);
 }
 
-void FindRenamedPictures(PageLayout& layout) {
+void FindRenamedPictures(PageLayout& layout, const std::string& documentFolder) {
+    // The same photograph may lie beside the document in another crop, under the former name.
+    TakeCopies(layout, documentFolder, [](const LayoutFrame& frame, const std::string& path) {
+        return HaveSameContent(IdentityOf(frame), IdentifyPicture(path));
+    });
     std::map<std::string, std::map<uint64_t, std::string>> samples;
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || frame.pixelSample == 0) continue;
@@ -148,6 +158,7 @@ void FindRenamedPictures(PageLayout& layout) {
             break;
         }
     }
+    FindBroughtPictures(layout, documentFolder);
 }
 
 bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) {

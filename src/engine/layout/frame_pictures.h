@@ -23,8 +23,8 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed);
 // document, where they were before an export, or in the album that has the name of that folder.
 void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder);
 // For a document that nobody has told about new names. Searches the same folders, except for the
-// document's, until the person stops it.
-void FindRenamedPictures(PageLayout& layout);
+// document's, until the person stops it. What isn't found there may have been brought.
+void FindRenamedPictures(PageLayout& layout, const std::string& documentFolder);
 
 // Notes the picture at the frame's path as its own.
 void NotePicture(LayoutFrame& frame);

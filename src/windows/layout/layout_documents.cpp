@@ -94,8 +94,7 @@ void LayoutDocuments::Load() {
         ShowNotOpened(kNoLayoutText, path);
         return;
     }
-    FindBroughtPictures(*loaded, SplitPath(path).folder);
-    FindRenamedPictures(*loaded);
+    FindRenamedPictures(*loaded, SplitPath(path).folder);
     m_open.ShowDocument(document, std::move(*loaded));
     m_open.FollowFiles();
     m_open.OfferToBringFramesBack();

@@ -980,6 +980,34 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
     EXPECT_EQ(m_open->layout.frames[1].picturePath, second) << "it is gone";
 }
 
+TEST_F(PageWindowTest, ARenamedPictureIsntReplacedByAnotherCropBesideTheDocument) {
+    const std::string folder = m_temp.File("book/"), document = folder + "book.xml";
+    std::filesystem::create_directory(folder);
+    const auto write = [](const std::string& path, uint8_t level) {
+        TiffDirectory tags;
+        tags.SetTagText(kTimeTaken, "2026:12:27 08:00:01");
+        test::WriteTaggedPicture(path, tags, 300, 200, std::vector<uint8_t>(300 * 200, level));
+    };
+    write(m_picture, 1);
+    ASSERT_TRUE(m_open->AddPicturesToPage({m_picture}));
+    ASSERT_EQ(SaveLayoutDocument(m_open->layout, document), PrefResult::Done);
+    m_open->SetSavedDocument(document);
+    const std::string renamed = m_temp.File("harbour.tif");
+    std::filesystem::rename(m_picture, renamed);
+    const std::string crop = folder + SplitPath(m_picture).name + ".tif";
+    write(crop, 2);
+    const auto load = [&] {
+        constexpr int kLoad = 4;
+        test::AnswerMenu(kLoad);
+        test::AnswerFile({document});
+        test::Click(Item(kDocumentsTool));
+        return m_open->layout.frames.at(0).picturePath;
+    };
+    EXPECT_EQ(load(), renamed);
+    std::filesystem::remove(renamed);
+    EXPECT_EQ(load(), crop) << "a copy that was edited";
+}
+
 TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
     const test::DataHome dataHome;
     const std::string home = m_temp.File("home/"), other = m_temp.File("other/");
@@ -1015,7 +1043,7 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
     FindBroughtPictures(*loaded, m_temp.File(""));
     EXPECT_EQ(loaded->frames[0].picturePath, album + "ship.tif");
     std::filesystem::rename(album + "ship.tif", album + "boat.tif");
-    FindRenamedPictures(renamed);
+    FindRenamedPictures(renamed, m_temp.File("elsewhere/"));
     EXPECT_EQ(renamed.frames[0].picturePath, album + "boat.tif");
 }
 
