@@ -359,7 +359,9 @@ TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
             HotFolderServer server = MakeServer();
             const test::FailingRead failure(File("in/a.tif"), number, call);
             const int looks = RunAll(server);
-            if (call == test::FileCall::kRead) EXPECT_EQ(looks, 1) << number;
+            if (call == test::FileCall::kRead) {
+                EXPECT_EQ(looks, 1) << number;
+            }
             if (Names("in").empty()) {
                 CurrentImage result;
                 ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
