@@ -325,12 +325,12 @@ unsigned DropOn(HWND window, POINT point, const TransferData& data, unsigned key
     if (auto* const edit = qobject_cast<QLineEdit*>(WidgetOf(window))) {  // takes it by itself
         QMimeData mime;
         for (const TransferFormat& format : data)
-            mime.setData(ToQt(format.name), QByteArray(reinterpret_cast<const char*>(
-                                                           format.bytes.data()),
-                                                       static_cast<qsizetype>(format.bytes.size())));
+            mime.setData(ToQt(format.name),
+                         QByteArray(reinterpret_cast<const char*>(format.bytes.data()),
+                                    static_cast<qsizetype>(format.bytes.size())));
         QDropEvent event(QPointF(point.x, point.y), Qt::CopyAction, &mime, Qt::LeftButton,
                          Qt::NoModifier);
-        QCoreApplication::sendEvent(edit, &event);
+        static_cast<QObject*>(edit)->event(&event);  // Qt delivers drops only behind a drag
         return event.isAccepted() ? DROPEFFECT_COPY : DROPEFFECT_NONE;
     }
     return OfferDrop(drop, false) ? OfferDrop(drop, true) : DROPEFFECT_NONE;
