@@ -10,7 +10,6 @@
 #include "platform/front.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/main_window/main_window.h"
-#include "windows/kit/places/dialog_places.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/layout/layout_panel.h"
 #include "windows/layout/layout_texts.h"
@@ -71,7 +70,7 @@ void OpenPageLayoutWindow(HWND owner, LayoutOffer offer) {
     panelOfPage = &panel;
     gPageWindow = page.Window();
     AddOwnWindow(panel.Window());
-    RestoreFreePlace(page.Window(), DialogPlace::kPageWindow, false);  // clear of the panel
+    page.StandBeside(panel.Window());
     open.changed = [&] {
         page.ShowLayout();
         panel.ShowLayout();

@@ -385,6 +385,25 @@ void PageWindow::FitToPage() {
     ResizeWindow(m_window, client.right - GetRectWidth(room) + page.cx, client.bottom);
 }
 
+void PageWindow::StandBeside(HWND panel) {
+    constexpr int kFrames = 12;  // units
+    RECT page, other;
+    if (IsDialogPlaceKnown(DialogPlace::kPageWindow) || !GetWindowRect(m_window, &page) ||
+        !GetWindowRect(panel, &other)) {
+        return;
+    }
+    const RECT room = GetRoomForWindows(m_window);
+    const int free = GetRectWidth(room) - GetRectWidth(other) - UnitsToPixels(m_window, kFrames);
+    PlacePageItems(m_window, *m_view);  // hidden tools need no room any more
+    const int width = GetRectWidth(page);
+    const int height = std::min(GetRectHeight(page), GetRectHeight(room));
+    ResizeWindow(m_window, std::min(width, free), height);
+    // Where even the smallest page has no room there, a large one is better.
+    if (GetWindowRect(m_window, &page) && GetRectWidth(page) > free)
+        ResizeWindow(m_window, width, height);
+    GiveDialogPlace(m_window, DialogPlace::kPageWindow, FindWindowPlace(m_window, false));
+}
+
 void PageWindow::SizeToWorkArea() {
     RECT rect;
     if (!GetWindowRect(m_window, &rect)) return;

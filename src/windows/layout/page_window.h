@@ -29,6 +29,8 @@ class PageWindow : public DialogPanelBase {
     void ShowLayout();
     void ShowFullPage();
     void ShowNewPaper();  // as large as the screen allows
+    // Unless a person has placed it; narrower where the screen has no room for both.
+    void StandBeside(HWND panel);
     // Takes over the text that is being edited.
     void EndTextEditing() { m_text->End(); }
     // Keys that do the same while the panel has the keyboard.

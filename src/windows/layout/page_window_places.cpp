@@ -5,6 +5,7 @@
 #include "dialogs/page_window.h"
 #include "engine/base/geometry/rects.h"
 #include "platform/controls.h"
+#include "platform/dialog.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 
@@ -93,7 +94,7 @@ class Placer {
         for (const int tool : kTools) {
             if (tool == kNewGroup) {
                 top += Pixels(kToolGap);
-            } else {
+            } else if (IsWindowVisible(GetDlgItem(m_window, tool)) || !IsWindowVisible(m_window)) {
                 Place(tool, {left, top, right, top + Pixels(kToolSize)});
                 top += Pixels(kToolStep);
             }

@@ -10,6 +10,7 @@
 #include "dialogs/layout_templates_page.h"
 #include "dialogs/page_window.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/geometry/rects.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/layout/frame_pictures.h"
@@ -33,7 +34,9 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/command_ids.h"
+#include "windows/kit/places/dialog_places.h"
 #include "windows/kit/places/free_places.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/layout/layout_panel.h"
 #include "windows/layout/layout_window.h"
@@ -925,6 +928,28 @@ TEST_F(PageWindowTest, AWindowAtTheTopOfTheScreenGetsRoomForItsTitleBar) {
     EXPECT_TRUE(ShowAllOfWindow(window));
     ASSERT_TRUE(GetWindowRect(window, &place));
     EXPECT_EQ(place, before);
+}
+
+TEST_F(PageWindowTest, OnASmallScreenItsToolsStandBesideThePanel) {
+    const HWND panel = CreateDialogParam(
+        test::AddTemplate("dialog 90161 \"Panel\"\n  picture 20 400x200\n"), nullptr, nullptr);
+    MoveWindowToRect(panel, {10, 50, 410, 250});
+    ShowWindow(panel, SW_SHOW);
+    AddOwnWindow(panel);
+    const HWND window = m_window->Window();
+    const RECT room = GetRoomForWindows(window);
+    MoveWindow(window, 10, 50, GetRectWidth(room), GetRectHeight(room) + 20);
+    test::Pump();
+    LoadDialogPositions();
+    m_window->StandBeside(panel);
+    test::Pump();
+    RECT place, beside;
+    ASSERT_TRUE(GetWindowRect(window, &place) && GetWindowRect(panel, &beside));
+    EXPECT_FALSE(DoRectsMeet(place, beside));
+    RECT seen = place;
+    ClipRect(seen, room);
+    EXPECT_EQ(seen, place);
+    DestroyWindow(panel);
 }
 
 TEST_F(PageWindowTest, FollowsPicturesThatGetOtherNames) {
