@@ -240,7 +240,7 @@ QuadList FindMountWindows(const UprightOriginal& original, const PointList& cand
 }
 
 QuadList FindStripFrames(const UprightOriginal& original, const OriginalKind& kind,
-                         const Scale& scale) {
+                         const Scale& scale, bool isNegative) {
     // The strip becomes as broad as its pictures, about its middle.
     const bool isVertical = kind.form == OriginalKind::kVerticalStrip;
     RECT area = GetPolygonBounds(original.Corners());
@@ -258,7 +258,7 @@ QuadList FindStripFrames(const UprightOriginal& original, const OriginalKind& ki
     if (IsRectEmpty(area)) return {};
     const RowBlock strip = original.CutOut(area);
     const SIZE frame{ToPixels(kind.frame.width, scale.x), ToPixels(kind.frame.height, scale.y)};
-    QuadList frames = FindFramesInStrip(strip.As<uint8_t>(), frame, isVertical);
+    QuadList frames = FindFramesInStrip(strip.As<uint8_t>(), frame, isVertical, isNegative);
     for (PointList& quad : frames)
         quad = original.ToPicture(std::move(quad), {area.left, area.top});
     return frames;
@@ -313,7 +313,7 @@ QuadList RefineCandidateToQuads(const PointList& candidate, const Rows<const uin
             return FindMountWindows(original, candidate, kind, scale, ignored);
         case OriginalKind::kStrip:
         case OriginalKind::kVerticalStrip:
-            return FindStripFrames(original, kind, scale);
+            return FindStripFrames(original, kind, scale, ignored == IgnoredTones::kDark);
         default:
             if (size.width <= 1.5 || size.height <= 1.5) return {};
             return FindSeparatePrints(original, size, scale, ignored);

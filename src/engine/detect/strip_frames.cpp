@@ -54,14 +54,16 @@ class RectangleSums {
     std::vector<int64_t> m_sums;
 };
 
-// The unexposed film between two frames: the most uniform place of a strip.
+// The unexposed film between two frames: the most uniform place of a strip. On negatives it is the
+// brightest, and grain takes a share of the light: in tones, dense pictures have less of it.
 struct FilmGap {
     int32_t x = -1;
     Color color{};
     double likeness = 0;  // squared distance of colours up to which a pixel counts as bare film
 };
 
-FilmGap FindFilmGap(const Rows<const uint8_t>& strip, int32_t first, int32_t last) {
+FilmGap FindFilmGap(const Rows<const uint8_t>& strip, int32_t first, int32_t last,
+                    bool isNegative) {
     constexpr int kGapWidth = 3;
     const int32_t top = strip.count / 4;
     const int32_t rows = std::max(strip.count / 2, 1);
@@ -83,6 +85,7 @@ FilmGap FindFilmGap(const Rows<const uint8_t>& strip, int32_t first, int32_t las
     const double pixels = double(kGapWidth) * rows;
     FilmGap gap;
     double leastDeviation = 0;
+    double leastUnevenness = 0;
     for (int32_t x = first; x <= last; ++x) {
         ColumnSums sums;
         for (int k = 0; k < kGapWidth; ++k) {
@@ -92,7 +95,10 @@ FilmGap FindFilmGap(const Rows<const uint8_t>& strip, int32_t first, int32_t las
         }
         auto deviation = static_cast<double>(sums.squares);
         for (const int64_t color : sums.colors) deviation -= double(color) * double(color) / pixels;
-        if (gap.x >= 0 && deviation >= leastDeviation) continue;
+        const double unevenness =
+            isNegative ? deviation / std::max(double(sums.squares), 1.0) : deviation;
+        if (gap.x >= 0 && unevenness >= leastUnevenness) continue;
+        leastUnevenness = unevenness;
         leastDeviation = deviation;
         gap.x = x;
         for (size_t i = 0; i < 3; ++i) gap.color[i] = static_cast<int>(sums.colors[i] / pixels);
@@ -168,9 +174,11 @@ void StretchTones(const Rows<uint8_t>& mount, int plane, int tone) {
 
 }  // namespace
 
-QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, bool isVertical) {
+QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, bool isVertical,
+                           bool isNegative) {
     if (isVertical) {
-        QuadList frames = FindFramesInStrip(Transpose(strip), {frame.cy, frame.cx}, false);
+        QuadList frames =
+            FindFramesInStrip(Transpose(strip), {frame.cy, frame.cx}, false, isNegative);
         for (PointList& quad : frames) {
             for (POINT& corner : quad) std::swap(corner.x, corner.y);
             std::swap(quad[1], quad[3]);
@@ -190,7 +198,7 @@ QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, 
                                 ? width - 3
                                 : start + static_cast<int32_t>(1.5 * nominal.cx) - 1;
     if (lastGap < start) return {};
-    const FilmGap gap = FindFilmGap(strip, start, lastGap);
+    const FilmGap gap = FindFilmGap(strip, start, lastGap, isNegative);
 
     QuadList frames;
     if (gap.x - start < nominal.cx) {

@@ -9,7 +9,8 @@ namespace qm {
 
 // Cuts a strip into frames of the given size in pixels, by the colour of the unexposed film between
 // them. Frames follow each other to the right, or downwards in a vertical strip.
-QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, bool isVertical);
+QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, bool isVertical,
+                           bool isNegative);
 
 // How the mount around a slide looks: on a light table it is dark, on an inverted scan bright.
 enum class MountTone { kDark, kBright };

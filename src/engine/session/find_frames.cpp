@@ -87,14 +87,12 @@ SearchedPicture RenderSearchedPicture(const PreviewPicture& picture) {
     return searched;
 }
 
-// What the preview shows, in more detail where film asks for it. Without pixels when that fails.
+// What the preview shows, film in the detail that suits it. Without pixels when that fails.
 SearchedPicture ReadSearchedPicture(bool isFilm) {
     const PreviewPicture& preview = CurrentPreviewPicture();
     if (!preview) return {};
-    PreviewPicture finer;
-    if (isFilm && FindFilmSize(preview.area).cx > preview.Width() && ReadFilm(preview.area, finer))
-        return RenderSearchedPicture(finer);
-    return RenderSearchedPicture(preview);
+    PreviewPicture film;
+    return RenderSearchedPicture(isFilm && ReadFilm(preview.area, film) ? film : preview);
 }
 
 FrameSearch ChooseSearch(bool isFilm) {

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 #include <string>
 
 #include "engine/frames/frame_defaults.h"
@@ -229,6 +230,23 @@ TEST_F(FindFramesTest, FindsTheFramesOfAStripWithStrongGrain) {
         scene.DrawStrip({22, 122, 35, 230, 0.3}, 6, {170, 100, 60}, {25, 12, 8}, {150, 85, 50});
     WritableGeneralSettings().generalInterpolation = 0;
     Open(scene.Scan(40), 600, 150);
+    WritableOriginalKind().transparent = true;
+    WritableGeneralSettings().internalNegative = 1;
+    ASSERT_TRUE(FindImageFrames({0, {35, 24}, false, true}));
+    EXPECT_LT(LargestError(frames), 1);
+}
+
+// Its grain hardly shows, unlike that of bare film, which lets much light through.
+TEST_F(FindFramesTest, ADenseSkyOnANegativeIsNoBareFilm) {
+    ScanScene scene(45, 240, 300, {2, 2, 3});
+    const auto frames =
+        scene.DrawStrip({22, 122, 35, 230}, 6, {170, 100, 60}, {45, 20, 12}, {150, 85, 50});
+    scene.Fill(frames[0].Inside(0, 8, 24, 16), {30, 14, 8});
+    test::TestPicture picture = test::MakePicture(scene.Scan(0));
+    std::minstd_rand random(7);
+    for (uint16_t& sample : picture.samples)
+        sample = static_cast<uint16_t>(sample * (0.85 + random() % 1000 * 0.0003));
+    Open(picture, 300, 150);
     WritableOriginalKind().transparent = true;
     WritableGeneralSettings().internalNegative = 1;
     ASSERT_TRUE(FindImageFrames({0, {35, 24}, false, true}));
