@@ -257,11 +257,6 @@ std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view 
     return builtIn ? builtIn->profile : nullptr;
 }
 
-std::shared_ptr<const FilmProfile> StandardFilmProfile() {
-    const BuiltInFilm* const standard = FindBuiltIn(kStandardFilm);
-    return standard ? standard->profile : nullptr;
-}
-
 void SetEditedFilm(std::shared_ptr<const FilmProfile> profile) { gEditedFilm = std::move(profile); }
 
 std::string FilmProfileTitle(const ResourceFile& store, int32_t id) {

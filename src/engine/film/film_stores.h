@@ -36,7 +36,6 @@ bool InstallBuiltInFilmProfiles();
 
 // Nothing when there is no such profile, or it is damaged.
 std::shared_ptr<const FilmProfile> LoadFilmProfile(int32_t id, std::string_view family);
-std::shared_ptr<const FilmProfile> StandardFilmProfile();
 void SetEditedFilm(std::shared_ptr<const FilmProfile> profile);
 // For the person: built-in profiles have names in every language.
 std::string FilmProfileTitle(const ResourceFile& store, int32_t id);

@@ -57,7 +57,6 @@ class ExpansionPage : public DialogPanelBase {
     std::vector<HistogramMark> m_marks;
     PresetBox m_sets;
     bool m_setsAreDeep = false;
-    // For pictures of 8 bits, until the person applies them.
 };
 
 }  // namespace qm

@@ -172,7 +172,7 @@ TEST_F(FrameUsesTest, FindEveryFrameThatExists) {
         EXPECT_EQ(MakeMaskNameUnique("Mask_2"), "Mask_2+");
         ResourceFile& films = GetFilmProfileStoreForFamily(kFamily);
         RemoveResourceRange(films, kGivenNumberType, 0, 0);
-        EXPECT_EQ(StoreFilmProfile(films, *StandardFilmProfile(), "New", {}), 2503);
+        EXPECT_EQ(StoreFilmProfile(films, *LoadFilmProfile(kStandardFilm, ""), "New", {}), 2503);
         RemoveResource(films, kFilmProfileType, 2503);
         WriteMaskRecord(kMaskType, 1, "Mask_1", kLeft);
         WriteMaskRecord(kMaskType, 2, "Mask_2", kLeft);

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/film/film_stores.h"
+#include "support/data_home.h"
 
 namespace qm {
 namespace {
@@ -14,7 +15,8 @@ double InputOf(const FilmCurve& curve, size_t point, size_t c = 0) {
 }
 
 TEST(CurveEditing, DragsAPointWithOrWithoutTheOthers) {
-    const FilmCurve curve = StandardFilmProfile()->curves[1];
+    const test::DataHome home;
+    const FilmCurve curve = LoadFilmProfile(kStandardFilm, "")->curves[1];
     const FilmPlace from = ShownFilmPlace(curve, 6, 1);
     for (const bool bends : {false, true}) {
         const FilmCurve moved =
@@ -37,12 +39,13 @@ TEST(CurveEditing, DragsAPointWithOrWithoutTheOthers) {
 }
 
 TEST(CurveEditing, PointsAreAddedToAndDeletedFromAllCurves) {
-    FilmProfile profile = *StandardFilmProfile();
+    const test::DataHome home;
+    FilmProfile profile = *LoadFilmProfile(kStandardFilm, "");
     profile = InsertCurvePoint(profile, 4, {0.5, 0.5});
     for (const FilmCurve& curve : profile.curves) ASSERT_EQ(curve.size(), 14U);
     EXPECT_NEAR(InputOf(profile.curves[0], 5),
                 (InputOf(profile.curves[0], 4) + InputOf(profile.curves[0], 6)) / 2, 1e-3);
-    EXPECT_EQ(DeleteCurvePoint(profile, 5), *StandardFilmProfile());
+    EXPECT_EQ(DeleteCurvePoint(profile, 5), *LoadFilmProfile(kStandardFilm, ""));
     for (int i = 0; i < 20; ++i) profile = InsertCurvePoint(profile, 4, {0.5, 0.5});
     EXPECT_EQ(profile.curves[0].size(), 22U);
     for (int i = 0; i < 30; ++i) profile = DeleteCurvePoint(profile, 1);
@@ -71,7 +74,8 @@ TEST(CurveEditing, SmoothingTakesOutAnEdgeAndLeavesALine) {
 
 // Only the curves around the exposure change, and a colour becomes the wanted one.
 TEST(CurveEditing, GivesAColourAnotherOne) {
-    const FilmProfile start = *StandardFilmProfile();
+    const test::DataHome home;
+    const FilmProfile start = *LoadFilmProfile(kStandardFilm, "");
     const FilmColor place{0.5, 0.6, 0.4}, wanted{0.3, 0.3, 0.3};
     for (const float exposure : {0.5F, 0.25F}) {
         FilmProfile profile = start;

@@ -27,7 +27,8 @@ class FilmStoresTest : public testing::Test {
         gPreferenceFile.Close();
     }
     static FilmProfile Bent(uint16_t middle) {
-        FilmProfile profile = *StandardFilmProfile();
+        // From a store that no test looks into.
+        FilmProfile profile = *LoadFilmProfile(kStandardFilm, "CvFb");
         profile.curves[0][4].output[1] = middle;
         return profile;
     }
@@ -50,7 +51,7 @@ TEST_F(FilmStoresTest, KeepTheProfilesOfThePersonWhenBuiltInOnesAreInstalled) {
     EXPECT_EQ(GetResourceName(GetFilmProfileStoreForFamily("CvFa"), kFilmProfileType, 101),
               "Generic, soft");
     EXPECT_FALSE(LoadFilmProfile(2502, "CvFb"));
-    EXPECT_EQ(*LoadFilmProfile(0, "CvFb"), *StandardFilmProfile());
+    EXPECT_EQ(*LoadFilmProfile(0, "CvFb"), *LoadFilmProfile(kStandardFilm, "CvFb"));
 }
 
 TEST_F(FilmStoresTest, TakeOverWhatOlderVersionsKeptInThePreferences) {
@@ -107,7 +108,7 @@ TEST_F(FilmStoresTest, ImportsBesideWhatIsThere) {
         EXPECT_EQ(*LoadFilmProfile(2503, "CvFa"), Bent(2));
         EXPECT_EQ(*LoadFilmProfile(101, "CvFa"), Bent(3));
         EXPECT_EQ(*LoadFilmProfile(2502, "CvFe"), Bent(4));
-        EXPECT_EQ(*LoadFilmProfile(1, "CvFe"), *StandardFilmProfile());
+        EXPECT_EQ(*LoadFilmProfile(1, "CvFe"), *LoadFilmProfile(kStandardFilm, "CvFb"));
     }
 }
 
@@ -115,7 +116,7 @@ TEST_F(FilmStoresTest, ImportsBesideWhatIsThere) {
 // their end.
 TEST_F(FilmStoresTest, SurviveDamagedProfiles) {
     ResourceFile& store = GetFilmProfileStoreForFamily("CvFa");
-    const std::vector<uint8_t> record = FilmProfileRecord(*StandardFilmProfile());
+    const std::vector<uint8_t> record = FilmProfileRecord(*LoadFilmProfile(kStandardFilm, "CvFb"));
     const auto tryRecord = [&](std::span<const uint8_t> bytes) {
         if (const auto profile = ReadFilmProfile(bytes)) {
             EXPECT_LE(FilmProfileRecord(*profile).size(), bytes.size());

@@ -759,7 +759,7 @@ void Days::MakeFilm() {
     const std::string path = ChoosePicture();
     if (path.empty()) return;
     ASSERT_TRUE(m_person.Open(path));
-    FilmProfile film = *StandardFilmProfile();
+    FilmProfile film = *LoadFilmProfile(kStandardFilm, "");
     film.curves[0][4].output[1] = static_cast<uint16_t>(Choose(1000));
     const auto id = StoreFilmProfile(GetFilmProfileStoreForFamily("CvFa"), film, "Film", {});
     ASSERT_TRUE(id);

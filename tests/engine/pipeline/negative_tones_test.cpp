@@ -5,6 +5,7 @@
 
 #include "engine/film/film_stores.h"
 #include "engine/pipeline/input_tones.h"
+#include "support/data_home.h"
 
 namespace qm {
 namespace {
@@ -39,7 +40,7 @@ std::array<std::vector<int>, 3> DevelopWedge(double gamma) {
     job.frame.bitsPerChannel = 8 * sizeof(Sample);
     job.frame.filmChannelFactors = {1, 1, 1};
     job.frame.filmProfilePosition = 0.5F;
-    job.film = StandardFilmProfile();
+    job.film = LoadFilmProfile(kStandardFilm, "");
     job.frame.filmMask = kUnmeasuredFilmMask;
     for (size_t c = 0; c < 3; ++c) {
         for (int level = 0; level < 256; ++level) {
@@ -70,6 +71,7 @@ std::array<std::vector<int>, 3> DevelopWedge(double gamma) {
 }
 
 TEST(NegativeTones, GiveBackTheSceneFromEveryKindOfSamples) {
+    const test::DataHome home;
     const auto linear = DevelopWedge<uint16_t>(1);
     const auto encoded = DevelopWedge<uint16_t>(kGamma);
     const auto bytes = DevelopWedge<uint8_t>(kGamma);

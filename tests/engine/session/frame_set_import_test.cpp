@@ -90,7 +90,7 @@ TEST_F(FrameSetImportTest, KnowsThePictureOfEachSet) {
 
 TEST_F(FrameSetImportTest, BringsTheirFilms) {
     const auto film = [](uint16_t middle) {
-        FilmProfile profile = *StandardFilmProfile();
+        FilmProfile profile = *LoadFilmProfile(kStandardFilm, "");
         profile.curves[0][4].output[1] = middle;
         return profile;
     };

@@ -974,8 +974,8 @@ TEST_F(ImageSourceTest, BelievesTheFileWhenItsProfileIsDamaged) {
 TEST_F(ImageSourceTest, FindsTheFilmAgainThatCouldNotBeReadOnce) {
     if (!test::NoOpenFiles::kIsPossible) GTEST_SKIP() << "the sanitizer needs files";
     constexpr char kFamily[] = "CvFa";
-    const auto id =
-        StoreFilmProfile(GetFilmProfileStoreForFamily(kFamily), *StandardFilmProfile(), "Mine", {});
+    const auto id = StoreFilmProfile(GetFilmProfileStoreForFamily(kFamily),
+                                     *LoadFilmProfile(kStandardFilm, ""), "Mine", {});
     ASSERT_TRUE(id);
     CloseFilmStores();
     {

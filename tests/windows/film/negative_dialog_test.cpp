@@ -146,7 +146,7 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
     EXPECT_EQ(CurrentFrame().filmProfileId, 2502);
     const auto stored = LoadFilmProfile(2502, "CvFz");
     ASSERT_TRUE(stored);
-    EXPECT_NE(*stored, *StandardFilmProfile());
+    EXPECT_NE(*stored, *LoadFilmProfile(kStandardFilm, ""));
     EXPECT_EQ(ComboGetSelectedData(m_dialog, kFilm), 2502U);
 
     // Closing the dialog in the middle of an edit gives everything free.
@@ -158,7 +158,8 @@ TEST_F(NegativeDialogTest, EditedCurvesAreStoredAsAFilmOfThePerson) {
 TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     Open(16);
     ResourceFile& films = GetFilmProfileStoreForFamily("CvFz");
-    const auto film = StoreFilmProfile(films, *StandardFilmProfile(), "Ann's film", {});
+    const auto film =
+        StoreFilmProfile(films, *LoadFilmProfile(kStandardFilm, ""), "Ann's film", {});
     ASSERT_TRUE(film);
     CurrentFrame().filmProfileId = static_cast<uint16_t>(*film);
     CurrentFrame().filmFamilyCode = StoredFilmFamilyCode("CvFz");
@@ -181,7 +182,7 @@ TEST_F(NegativeDialogTest, OtherPicturesKeepTheFilmThatTheyWereDevelopedWith) {
     EXPECT_NE(edited, *film);
     EXPECT_EQ(gFrameList.back().filmProfileId, edited) << "the strip has one film";
     EXPECT_EQ(GetResourceName(films, kFilmProfileType, edited), "Ann's film+");
-    EXPECT_EQ(*LoadFilmProfile(*film, "CvFz"), *StandardFilmProfile());
+    EXPECT_EQ(*LoadFilmProfile(*film, "CvFz"), *LoadFilmProfile(kStandardFilm, ""));
 
     const test::AlertList alerts;
     test::WhenModal([](HWND list) {
@@ -200,7 +201,7 @@ TEST_F(NegativeDialogTest, DraggedPointsAndChosenColoursShowOnThePreview) {
     ClickOn(kEdit);
     constexpr POINT kMiddle{140, 60};
     const COLORREF before = m_preview->ColorAt(kMiddle);
-    const FilmPlace place = ShownFilmPlace(StandardFilmProfile()->curves[1], 6, 0);
+    const FilmPlace place = ShownFilmPlace(LoadFilmProfile(kStandardFilm, "")->curves[1], 6, 0);
     RECT curves;
     GetClientRect(GetDlgItem(Page(kCurves), kCurves), &curves);
     const POINT point{3 + static_cast<int>(place.x * (curves.right - 7)),

@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-#include "engine/base/files/folder_look.h"
+#include "engine/base/files/folder_icon.h"
 #include "engine/base/files/folders.h"
 #include "engine/base/files/system_folders.h"
 #include "platform/base/string_table.h"

@@ -1,4 +1,4 @@
-#include "engine/base/files/folder_look.h"
+#include "engine/base/files/folder_icon.h"
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/icon_file.h"
