@@ -12,10 +12,9 @@
 #include "engine/detect/frame_detector.h"
 #include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
-#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_quads.h"
 #include "engine/frames/frame_source.h"
-#include "engine/frames/retouching.h"
+#include "engine/frames/other_picture.h"
 #include "engine/frames/session_frames.h"
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
@@ -336,16 +335,8 @@ void CopySettingsToAllFrames() {
         if (&frame == &from) continue;
         const FrameSettings old = frame;
         frame = from;
-        frame.frameRect = old.frameRect;
-        frame.unrotatedRect = old.unrotatedRect;
-        frame.rotationBaseRect = old.rotationBaseRect;
-        frame.fineRotation = old.fineRotation;
-        // Prints lie on a scan as they fell.
-        SetFrameOrientation(frame, GetFrameOrientationChoice(old));
-        StraightenWhereNeeded(frame);
-        frame.hasOwnName = old.hasOwnName;
-        frame.outputName = old.outputName;
-        KeepRetouching(old, frame);
+        KeepPlace(old, frame);
+        KeepNameAndRetouching(old, frame);
     }
 }
 
