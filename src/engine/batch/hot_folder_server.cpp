@@ -226,7 +226,9 @@ OutputNotes FindHotFolderNotes(const std::vector<HotFolderSettings>& folders) {
     for (const HotFolderSettings& folder : folders) {
         if (!folder.isActive) continue;
         FrameSettings frame;
-        if (!LoadSettingsSet(gPreferenceFile, folder.settingId, frame, GeometryFrom::kSet))
+        // As it was saved: the picture that is open now isn't one of those that arrive.
+        if (!LoadSettingsSet(gPreferenceFile, folder.settingId, frame, GeometryFrom::kSet,
+                             FrameSource()))
             LoadDefaultFrameSettings(frame);
         const auto options = LoadOptionSet(gPreferenceFile, folder.optionId, gGeneralSettings,
                                            HostPreferenceContext());

@@ -452,6 +452,13 @@ TEST_F(HotFolderServerTest, KnowsWhatPeopleMayNotExpectOfIt) {
     m_folder.optionId = SaveOptionSet(gPreferenceFile, "Film", options).value_or(0);
     EXPECT_EQ(FindHotFolderNotes({m_folder}),
               (OutputNotes{.hasDeepJpegs = true, .cleansNegatives = true}));
+    // Masters aren't cleaned, whatever picture is open beside the hot folders.
+    deep.hdrOutput = deep.hdrInfrared = 1;
+    deep.savedDustMode = 4;
+    m_folder.settingId = SaveSettingsSet(gPreferenceFile, "Masters", deep).value_or(0);
+    WritableFrameSource().xResolution = 300;
+    EXPECT_FALSE(FindHotFolderNotes({m_folder}).cleansNegatives);
+    WritableFrameSource() = {};
     m_folder.isActive = 0;
     EXPECT_EQ(FindHotFolderNotes({m_folder}), OutputNotes());
 }
