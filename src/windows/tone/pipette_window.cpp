@@ -23,6 +23,8 @@
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/places/control_places.h"
+#include "windows/kit/places/dialog_places.h"
+#include "windows/kit/places/free_places.h"
 #include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 
@@ -215,7 +217,14 @@ class PipetteWindow : public DialogPanelBase, public SessionView {
             }
             top = bottom;
         }
+        RECT before{};
+        GetClientRect(m_window, &before);
+        const bool grows = right > before.right || top > before.bottom;
+        const bool isPlaced = IsDialogPlaceKnown(DialogPlace::kPipettes);
         ResizeWindow(m_window, right, top);
+        // Clear of the tools with the new size, too.
+        if (grows && !isPlaced && IsWindowVisible(m_window))
+            GiveDialogPlace(m_window, DialogPlace::kPipettes, FindWindowPlace(m_window, false));
         Refresh();
     }
 

@@ -1,9 +1,14 @@
 // Where the windows stand before a person has moved any. Runs once for each screen of the list in
 // CMakeLists.txt.
+#include <algorithm>
 #include <array>
+#include <vector>
 
 #include "dialogs/palette.h"
+#include "dialogs/pipettes.h"
 #include "engine/base/geometry/rects.h"
+#include "engine/preview/preview.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "platform/services.h"
@@ -18,6 +23,7 @@
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
 #include "windows/raw/picture_settings.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -129,6 +135,23 @@ TEST_F(FirstPlaces, WhatUnfoldsAtTheLowerEdgeKeepsItsButtonsOnTheScreen) {
         test::Click(fold);
         EXPECT_GT(GetRectHeight(PlaceOf(palette)), height);
         EXPECT_TRUE(IsInside(PlaceOf(palette), WorkArea()));
+    });
+}
+
+TEST_F(FirstPlaces, MeasuringPointsLeaveTheToolsFreeHoweverManyThereAre) {
+    RunSession([](HWND) {
+        for (const int x : {10, 40, 70, 100}) {
+            AddFixedPipette(GetPreviewGeometry(), {x, 10});
+            OpenFixedPipetteDialog();
+            const std::vector<HWND> windows = CollectOwnWindows();
+            const auto window =
+                std::ranges::find(windows, dialogs::pipettes::kDialog, GetDialogId);
+            ASSERT_NE(window, windows.end());
+            EXPECT_FALSE(DoRectsMeet(PlaceOf(*window), ToolsPlace()));
+            EXPECT_FALSE(DoRectsMeet(PlaceOf(*window), PlaceOf(GetControlPalette())));
+        }
+        ClearFixedPipettes();
+        OpenFixedPipetteDialog();
     });
 }
 
