@@ -193,10 +193,11 @@ void LayoutGeneralPage::DrawPicture() {
     GetItemClientRect(m_window, kPicture, &rect);
     const FileThumbnail file = GetThumbnailForFile(m_shownPicture, {rect.right, rect.bottom});
     if (!file.picture) return;
+    const Orientation upright = m_open.UprightOf(m_shownPicture, file.upright);
     SIZE size{GetDibWidth(file.picture), GetDibHeight(file.picture)};
-    if (file.upright.swapAxes) std::swap(size.cx, size.cy);
+    if (upright.swapAxes) std::swap(size.cx, size.cy);
     const DrawingContext dc(GetDlgItem(m_window, kPicture));
-    DrawThumbnail(dc, file.picture, FitPictureInRect(size, rect), file.upright);
+    DrawThumbnail(dc, file.picture, FitPictureInRect(size, rect), upright);
 }
 
 // --- Changes --------------------------------------------------------------------------------

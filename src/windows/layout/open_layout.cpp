@@ -217,6 +217,10 @@ bool OpenLayout::IsProofed() const {
 
 // --- Pictures -------------------------------------------------------------------------------
 
+Orientation OpenLayout::UprightOf(const std::string& path, const Orientation& inFile) const {
+    return m_findTurn ? m_findTurn(path).value_or(inFile) : inFile;
+}
+
 std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::string>& paths) {
     std::vector<PlacedPicture> pictures;
     std::vector<std::string> unread;
@@ -226,7 +230,7 @@ std::vector<PlacedPicture> OpenLayout::ReadPictures(const std::vector<std::strin
             unread.push_back(path);
             continue;
         }
-        if (m_findTurn) picture->upright = m_findTurn(path).value_or(picture->upright);
+        picture->upright = UprightOf(path, picture->upright);
         pictures.push_back(std::move(*picture));
     }
     if (!unread.empty()) ShowWarning(TextWithFileNames(kNotReadText, unread));

@@ -127,6 +127,8 @@ class OpenLayout {
 
     // --- Pictures ---------------------------------------------------------------------------
 
+    // How a picture stands on the light table, else as its file says.
+    Orientation UprightOf(const std::string& path, const Orientation& inFile) const;
     // For the pages. Names those to the person that can't be read.
     std::vector<PlacedPicture> ReadPictures(const std::vector<std::string>& paths);
     PlacingRules MakePlacingRules();

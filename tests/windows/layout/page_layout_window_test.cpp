@@ -1137,10 +1137,14 @@ TEST_F(PageWindowTest, TheListShowsThePictureThatHasTheNameNow) {
             test::Pump();
             EXPECT_EQ(test::PixelOf(picture, {place.right / 2, place.bottom / 2}),
                       RGB(level, level, level));
+            EXPECT_NE(test::PixelOf(picture, {place.right / 4, place.bottom / 2}),
+                      RGB(level, level, level))
+                << "high, as it was turned on the light table";
         }
         SendCommand(window, IDCANCEL);
     });
-    OpenPageLayoutWindow({}, {.folder = m_temp.File("")});
+    const auto turn = [](const std::string&) { return Orientation{.swapAxes = true}; };
+    OpenPageLayoutWindow({}, {.folder = m_temp.File(""), .findTurn = turn});
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
