@@ -104,7 +104,8 @@ void OpenLayout::SetDocument(const Document& document) {
 }
 
 bool OpenLayout::HasNewerDocument() const {
-    return GetFileStatus(prefs.documentPath) &&
+    // Earlier versions didn't note how they left it.
+    return prefs.documentFile != FileMark() && GetFileStatus(prefs.documentPath) &&
            !IsMarkedFileThere(prefs.documentPath, prefs.documentFile);
 }
 

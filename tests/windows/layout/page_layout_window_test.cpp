@@ -687,6 +687,10 @@ TEST_F(PageWindowTest, ADocumentThatWasContinuedElsewhereIsNotReplacedByTheOldPa
         nextDay.LoadLast();
         EXPECT_TRUE(nextDay.IsUnsaved()) << "these pages are nowhere else";
         std::filesystem::rename(document + "~", document);
+        ASSERT_TRUE(RemoveResource(gPreferenceFile, MakeFourCharCode("PDPr"), 129));
+        OpenLayout afterUpdate{LayoutOffer()};
+        afterUpdate.LoadLast();
+        EXPECT_FALSE(afterUpdate.HasNewerDocument()) << "the version before noted nothing";
     }
     choose(kSave, {IDNO});
     EXPECT_EQ(LoadLayoutDocument(document)->pageCount, 2);
