@@ -7,10 +7,17 @@
 #include "engine/settings/general_settings.h"
 
 namespace qm {
+namespace {
+
+std::optional<std::string> GetUsualBaseFolder() {
+    return CreateFolderBelow(GetPicturesFolder(), "Quillomere");
+}
+
+}  // namespace
 
 std::optional<std::string> GetAlbumBaseFolder() {
     const std::string chosen = LoadText(gGeneralSettings.specialAlbumFolder);
-    if (!chosen.starts_with('/')) return CreateFolderBelow(GetPicturesFolder(), "Quillomere");
+    if (!chosen.starts_with('/')) return GetUsualBaseFolder();
     // The albums are still in it when it has got another name.
     if (!IsFolder(chosen)) return std::nullopt;
     return CreateFolderBelow(chosen.ends_with('/') ? chosen : chosen + "/", "Quillomere");
@@ -23,7 +30,8 @@ std::optional<std::string> CreateAlbumsFolder() {
 std::optional<std::string> CreateCacheFolder() {
     // A new name each time that converted files come out otherwise. A folder of the old name may be
     // the person's own.
-    return CreateFolderBelow(GetAlbumBaseFolder(), "Cache 2");
+    const std::optional<std::string> albums = GetAlbumBaseFolder();
+    return CreateFolderBelow(albums ? albums : GetUsualBaseFolder(), "Cache 2");
 }
 
 std::optional<std::string> GetAlbumNameOfFolder(const std::string& folder) {

@@ -12,6 +12,7 @@ namespace qm {
 // that fails, or the folder that the person chose is gone or its disk away.
 std::optional<std::string> GetAlbumBaseFolder();
 std::optional<std::string> CreateAlbumsFolder();
+// Camera raw pictures need it, so it is in the usual place while the chosen one is gone.
 std::optional<std::string> CreateCacheFolder();
 
 // The album's name, when the folder (without a closing "/") belongs to one.

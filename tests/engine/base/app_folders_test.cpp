@@ -49,6 +49,7 @@ TEST_F(AppFolders, AFolderOfAlbumsThatGotAnotherNameIsNotMadeAnew) {
     ASSERT_TRUE(CreateAlbumsFolder());
     std::filesystem::rename(m_folder.File("albums"), m_folder.File("family"));
     EXPECT_FALSE(CreateAlbumsFolder());
+    EXPECT_TRUE(CreateCacheFolder()) << "camera raw pictures open all the same";
     EXPECT_FALSE(IsFolder(m_folder.File("albums")));
 }
 
