@@ -118,7 +118,7 @@ bool OnMouse(HWND handle, QObject* receiver, QMouseEvent* event) {
 }
 
 // A held key also sends releases, and X11 gives each the time of the press that follows. Qt finds
-// it out only where both have come at once.
+// it out only where both have come at once. Those from input methods have no time.
 bool IsRepeated(const QKeyEvent& event) {
     static struct {
         quint32 key;
@@ -128,7 +128,7 @@ bool IsRepeated(const QKeyEvent& event) {
         released = {event.nativeScanCode(), event.timestamp()};
         return event.isAutoRepeat();
     }
-    return event.isAutoRepeat() || (released.key != 0 && event.nativeScanCode() == released.key &&
+    return event.isAutoRepeat() || (released.time != 0 && event.nativeScanCode() == released.key &&
                                     event.timestamp() == released.time);
 }
 

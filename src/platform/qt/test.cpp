@@ -104,7 +104,9 @@ void SendHalfOfKey(QEvent::Type type, int key, const QString& text = {},
                    Qt::KeyboardModifiers modifiers = {}, bool isRepeated = false) {
     QPointer<QWidget> focus = QApplication::focusWidget();
     if (!focus) return;
-    QKeyEvent event(type, key, modifiers, text, isRepeated);
+    // As from an input method: with a number for the key on the keyboard, but without a time.
+    const auto scanCode = static_cast<quint32>(key);
+    QKeyEvent event(type, key, modifiers, scanCode, 0, 0, text, isRepeated);
     QCoreApplication::sendEvent(focus->window()->windowHandle(), &event);
     DeleteTrash();
 }

@@ -248,7 +248,7 @@ TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
         return intptr_t(TranslateAccelerator(target, table, *reinterpret_cast<const MSG*>(lParam)));
     });
     test::Key(Item(10), 'D', MK_CONTROL);
-    test::Key(Item(10), VK_F5);
+    for (int times = 0; times < 2; ++times) test::Key(Item(10), VK_F5);
     test::Key(Item(10), 'D');
     for (const int key : {VK_F5, VK_F6}) {
         for (const bool isRepeated : {false, true, true}) test::HoldKey(Item(10), key, isRepeated);
@@ -258,7 +258,7 @@ TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
     std::vector<int> commands;
     for (const Seen& seen : gSeen) commands.push_back(seen.id);
     // 10: the text of the field. Only some go on while their key is held.
-    EXPECT_EQ(commands, (std::vector<int>{555, 556, 10, 556, 557, 557, 557}));
+    EXPECT_EQ(commands, (std::vector<int>{555, 556, 556, 10, 556, 557, 557, 557}));
     EXPECT_EQ(GetWindowText(Item(10)), "d");
 }
 
