@@ -1121,7 +1121,7 @@ TEST_F(JobWindowTest, SaysThatWorkOnDroppedPicturesStaysBehind) {
     });
 }
 
-TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
+TEST_F(JobWindowTest, ShowsTheSoundPartOfDamagedPictures) {
     RunSession([this](HWND) {
         RunCommand(kJobsCommand);
         const std::string half = CopySample("half.jpg"), whole = CopySample("whole.jpg");
@@ -1129,8 +1129,8 @@ TEST_F(JobWindowTest, TakesDamagedPicturesWithoutAThumbnail) {
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {half, whole}}, *gJob));
         ASSERT_EQ(gJob->entries.size(), 2);
-        EXPECT_TRUE(test::PumpUntil([] { return gJob->entries[1].thumbnail != nullptr; }));
-        EXPECT_FALSE(gJob->entries[0].thumbnail);
+        EXPECT_TRUE(test::PumpUntil(
+            [] { return gJob->entries[0].thumbnail && gJob->entries[1].thumbnail; }));
         gJob.reset();
     });
 }
