@@ -1124,13 +1124,17 @@ TEST_F(JobWindowTest, SaysThatWorkOnDroppedPicturesStaysBehind) {
 TEST_F(JobWindowTest, ShowsTheSoundPartOfDamagedPictures) {
     RunSession([this](HWND) {
         RunCommand(kJobsCommand);
-        const std::string half = CopySample("half.jpg"), whole = CopySample("whole.jpg");
-        std::filesystem::resize_file(half, std::filesystem::file_size(half) / 2);
+        const std::string head = CopySample("head.jpg"), half = CopySample("half.jpg"),
+                          whole = CopySample("whole.jpg");
+        const auto size = std::filesystem::file_size(whole);
+        std::filesystem::resize_file(head, size / 100);
+        std::filesystem::resize_file(half, size / 2);
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
-        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {half, whole}}, *gJob));
-        ASSERT_EQ(gJob->entries.size(), 2);
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {head, half, whole}}, *gJob));
+        ASSERT_EQ(gJob->entries.size(), 3);
         EXPECT_TRUE(test::PumpUntil(
-            [] { return gJob->entries[0].thumbnail && gJob->entries[1].thumbnail; }));
+            [] { return gJob->entries[1].thumbnail && gJob->entries[2].thumbnail; }));
+        EXPECT_FALSE(gJob->entries[0].thumbnail) << "no row of it is sound";
         gJob.reset();
     });
 }
