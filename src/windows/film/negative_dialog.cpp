@@ -172,6 +172,8 @@ class NegativeDialog : public DialogPanelBase, private SessionView {
         GetClientRect(m_window, &client);
         ShowItemUnlessOffscreen(m_window, kTabs, shows);
         ResizeWindow(m_window, client.right, shows ? m_openHeight : m_closedHeight);
+        // Back to where it stood before it needed all of the screen's height.
+        if (!shows && IsWindowVisible(m_window)) PlaceWindow();
         ShowPage();
     }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <vector>
 
+#include "dialogs/negative.h"
 #include "dialogs/palette.h"
 #include "dialogs/pipettes.h"
 #include "engine/base/geometry/rects.h"
@@ -22,6 +23,7 @@
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/palette/palette_general_page.h"
 #include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_window.h"
 
@@ -50,6 +52,12 @@ bool IsInside(const RECT& place, const RECT& area) {
     RECT common = place;
     ClipRect(common, area);
     return common == place;
+}
+
+HWND FindOwnWindow(int dialog) {
+    const std::vector<HWND> windows = CollectOwnWindows();
+    const auto found = std::ranges::find(windows, dialog, GetDialogId);
+    return found == windows.end() ? HWND() : *found;
 }
 
 void ExpectAllOnScreen() {
@@ -138,17 +146,31 @@ TEST_F(FirstPlaces, WhatUnfoldsAtTheLowerEdgeKeepsItsButtonsOnTheScreen) {
     });
 }
 
+TEST_F(FirstPlaces, AWindowThatUnfoldsGoesBackToItsPlace) {
+    RunSession([](HWND) {
+        SetNegativeMode(true);
+        const HWND film = FindOwnWindow(dialogs::negative::kDialog);
+        ASSERT_TRUE(film);
+        const RECT folded = PlaceOf(film);
+        const HWND more = GetDlgItem(film, dialogs::negative::kMore);
+        test::Click(more);
+        EXPECT_TRUE(IsInside(PlaceOf(film), WorkArea()));
+        EXPECT_FALSE(IsDialogPlaceKnown(DialogPlace::kNegative));
+        test::Click(more);
+        EXPECT_EQ(PlaceOf(film), folded);
+        SetNegativeMode(false);
+    });
+}
+
 TEST_F(FirstPlaces, MeasuringPointsLeaveTheToolsFreeHoweverManyThereAre) {
     RunSession([](HWND) {
         for (const int x : {10, 40, 70, 100}) {
             AddFixedPipette(GetPreviewGeometry(), {x, 10});
             OpenFixedPipetteDialog();
-            const std::vector<HWND> windows = CollectOwnWindows();
-            const auto window =
-                std::ranges::find(windows, dialogs::pipettes::kDialog, GetDialogId);
-            ASSERT_NE(window, windows.end());
-            EXPECT_FALSE(DoRectsMeet(PlaceOf(*window), ToolsPlace()));
-            EXPECT_FALSE(DoRectsMeet(PlaceOf(*window), PlaceOf(GetControlPalette())));
+            const HWND window = FindOwnWindow(dialogs::pipettes::kDialog);
+            ASSERT_TRUE(window);
+            EXPECT_FALSE(DoRectsMeet(PlaceOf(window), ToolsPlace()));
+            EXPECT_FALSE(DoRectsMeet(PlaceOf(window), PlaceOf(GetControlPalette())));
         }
         ClearFixedPipettes();
         OpenFixedPipetteDialog();

@@ -121,6 +121,8 @@ void StoreDialogPosition(DialogPlace dialog, POINT corner) {
 void RememberDialogPlace(DialogPlace dialog, const WINDOWPOS& moved) {
     if (!AreWindowPlacesKnown() || IsZoomed(moved.hwnd) || IsIconic(moved.hwnd)) return;
     const POINT corner{moved.x, moved.y};
+    const std::optional<POINT> whole = GetPlaceToShowAll(moved.hwnd);
+    if (whole && IsNear(corner, *whole)) return;
     const std::optional<POINT>& given = GivenPlace(dialog);
     // Also when the program has moved it aside for a while.
     StoredPlace(dialog) = given && IsNear(corner, *given) ? DefaultPlaceOf(dialog) : corner;

@@ -1,6 +1,7 @@
 #include "windows/kit/places/window_places.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "engine/base/geometry/rects.h"
 #include "platform/dialog.h"
@@ -12,6 +13,8 @@
 
 namespace qm {
 namespace {
+
+constexpr char kPlaceToShowAll[] = "place to show all";
 
 // The window in whose coordinates a window is placed; null for the screen.
 HWND CoordinateParent(HWND window) {
@@ -81,7 +84,15 @@ bool ShowAllOfWindow(HWND window) {
     ClipRect(seen, monitor.rcWork);
     if (seen == all) return true;
     MoveRectInside(place, GetRoomForWindows(window));
+    SetProp(window, kPlaceToShowAll,
+            (int64_t{place.left} << 32) | static_cast<uint32_t>(place.top));
     return MoveWindowToRect(window, place);
+}
+
+std::optional<POINT> GetPlaceToShowAll(HWND window) {
+    const int64_t place = GetProp(window, kPlaceToShowAll);
+    if (place == 0) return std::nullopt;
+    return POINT{static_cast<int>(place >> 32), static_cast<int>(place)};
 }
 
 POINT FindPlaceBeside(HWND window, HWND other, int item) {

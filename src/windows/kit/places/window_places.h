@@ -3,6 +3,8 @@
 // device pixels. On a missing item nothing happens and the answer is false.
 #pragma once
 
+#include <optional>
+
 #include "platform/window.h"
 
 namespace qm {
@@ -15,6 +17,8 @@ bool CenterWindowOnWindow(HWND window, HWND other);
 bool MoveWindowOntoScreen(HWND window);
 // For one that has grown: all of it is seen, where its monitor has the room.
 bool ShowAllOfWindow(HWND window);
+// Where that has put the window, if it had to move it. Nobody has chosen this place.
+std::optional<POINT> GetPlaceToShowAll(HWND window);
 bool GetDesktopRect(RECT* rect);
 // Where the window would stand beside the other one, level with an item of that: at its right where
 // the monitor has room, else at its left.
