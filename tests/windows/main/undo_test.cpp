@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <vector>
 
 #include "dialogs/color_balance.h"
 #include "dialogs/gradation.h"
@@ -11,6 +12,7 @@
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/preview/preview.h"
 #include "engine/selective/selective_color_layers.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
@@ -18,6 +20,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_list.h"
+#include "engine/tone/fixed_pipettes.h"
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -32,6 +35,7 @@
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/main/palette/palette_menu.h"
 #include "windows/raw/picture_settings.h"
+#include "windows/tone/pipette_window.h"
 
 namespace qm {
 namespace {
@@ -152,6 +156,26 @@ TEST_F(UndoTest, TheFilmOfAPictureIsAStep) {
         Undo();
         EXPECT_EQ(gGeneralSettings.internalNegative, 1);
         EXPECT_NE(CurrentFrame().toneBlocks, tones);
+    });
+}
+
+TEST_F(UndoTest, EscapeClosesNoWindowBesideTheMainOne) {
+    RunSession([](HWND) {
+        SetNegativeMode(true);
+        AddFixedPipette(GetPreviewGeometry(), At(0.5, 0.5));
+        OpenFixedPipetteDialog();
+        const std::vector<HWND> windows = CollectOwnWindows();
+        EXPECT_GE(std::ranges::count_if(windows, HasMainKeys), 3);
+        for (const HWND window : windows) {
+            if (HasMainKeys(window)) test::Key(window, VK_ESCAPE);
+        }
+        test::Pump();
+        EXPECT_EQ(CollectOwnWindows(), windows);
+        EXPECT_TRUE(gGeneralSettings.internalNegative);
+        EXPECT_TRUE(gFixedPipettes[0].isActive);
+        ClearFixedPipettes();
+        OpenFixedPipetteDialog();
+        SetNegativeMode(false);
     });
 }
 

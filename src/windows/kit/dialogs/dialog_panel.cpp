@@ -14,6 +14,7 @@
 #include "windows/kit/notices/help_texts.h"
 #include "windows/kit/notices/splash.h"
 #include "windows/kit/places/dialog_places.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/kit/places/window_places.h"
 
 namespace qm {
@@ -127,7 +128,10 @@ intptr_t DialogPanelBase::FilterInput(int, uintptr_t, intptr_t lParam) {
     const MSG& message = *reinterpret_cast<const MSG*>(lParam);
     DialogPanelBase* const panel = PanelOf(GetTopWindow(message.hwnd));
     if (!panel || panel->IsOver() || !IsWindowEnabled(panel->m_window)) return 0;
-    return panel->DropInDrag(message) || HandleInput(message) || panel->TranslateKey(message);
+    if (panel->DropInDrag(message) || HandleInput(message)) return true;
+    // Escape closes no window that stays open beside the main one.
+    const bool isEscape = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
+    return (isEscape && HasMainKeys(panel->m_window)) || panel->TranslateKey(message);
 }
 
 // The dialog itself first, then the page that holds the control.
