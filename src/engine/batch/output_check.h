@@ -30,7 +30,6 @@ OutputNotes FindSessionNotes();
 // Whether a picture that nobody has looked at can be made into one file: of several, such as the
 // pages of a letter, only the first can be read, and would stand for all.
 ImageError CheckUnseenPicture(const std::string& path);
-constexpr ImageError kSeveralPictures{62494};  // text
 
 // Whether the file was made of another photograph than the one at `source`, from which a new file
 // will take its place: cameras begin their numbers anew.

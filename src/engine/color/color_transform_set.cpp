@@ -71,19 +71,31 @@ uint16_t GetInputMode(const GeneralSettings& settings, bool isTransparent) {
 
 int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet& transforms) {
     transforms = {};
-    int16_t result = CanOpenProfiles(choice) ? kColorOk : kProfileNotOpened;
-    if (choice.working.empty()) return result;
+    int16_t result = kColorOk;
+    // Each is read once, so that a disk which didn't answer isn't taken for an unsuitable profile.
+    const auto read = [&result](const std::string& path) {
+        if (path.empty()) return ColorProfile();
+        auto bytes = std::make_shared<const std::vector<uint8_t>>(
+            ColorProfile(path).GetProfileBytes());
+        if (IccProfile::Parse(*bytes)) return ColorProfile(std::move(bytes));
+        result = kProfileNotOpened;
+        return ColorProfile();
+    };
+    const ColorProfile working = read(choice.working), output = read(choice.output);
+    const ColorProfile reflective = read(choice.reflective);
+    const ColorProfile transparent = read(choice.transparent);
+    const ColorProfile grey = read(choice.grey);
+    read(choice.proof);
+    if (!working.IsValid()) return result;
 
-    const ColorProfile working(choice.working);
-    const ColorProfile output(choice.output);
     const struct {
         std::shared_ptr<const IcmTransform>& transform;
         ColorProfile source;
         ColorProfile destination;
     } conversions[] = {
-        {transforms.reflectiveToWorking, ColorProfile(choice.reflective), working},
-        {transforms.transparentToWorking, ColorProfile(choice.transparent), working},
-        {transforms.greyToWorking, ColorProfile(choice.grey), working},
+        {transforms.reflectiveToWorking, reflective, working},
+        {transforms.transparentToWorking, transparent, working},
+        {transforms.greyToWorking, grey, working},
         {transforms.workingToOutput, working, output},
         {transforms.outputToWorking, output, working},
         {transforms.workingToLab, working, GetLabProfile()},

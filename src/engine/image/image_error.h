@@ -20,6 +20,7 @@ enum class ImageError : int {
     kDiskFullError = 152,
     kImageConversionFailed = 60102,
     kImageCancelled = 60103,
+    kSeveralPictures = 62494,
     kFrameOfOtherPicture = 62931,
 
     // Of the readers.

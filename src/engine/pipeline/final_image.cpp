@@ -58,7 +58,9 @@ bool HasOutputColors(const ImageJob& job) {
     if (!job.IsColor()) {
         const ColorProfile grey(LoadText(job.settings.cmsProfileGrey));
         if (!grey.IsValid() || job.frame.bitsPerChannel == 1) return true;
-        return grey.Open() && (job.source.info.info.channels < 3 || HasInputColors(job));
+        const bool isFromGrey = job.source.info.info.channels < 3;
+        const bool isConverted = job.settings.internalNegative || !job.lacksInputColors;
+        return grey.Open() && (isFromGrey ? isConverted : HasInputColors(job));
     }
     const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
     return (!working.IsValid() || working.Open()) && HasInputColors(job) &&

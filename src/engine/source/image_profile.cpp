@@ -236,14 +236,17 @@ std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
     return transform->GetForwardTransform();
 }
 
-bool IsAssignedProfileUseless() {
-    const auto& transform = gCurrentImage.profile.transform;
+bool IsAssignedProfileUseless(bool isForGrey) {
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    const bool hasGrey = profile.greyTransform && profile.greyTransform->IsValid();
+    const auto& transform = isForGrey && hasGrey ? profile.greyTransform : profile.transform;
     if (!transform || !transform->IsValid()) return false;
     const std::vector<uint8_t> source = transform->GetSource().GetProfileBytes();
     if (!source.empty() && source == transform->GetDestination().GetProfileBytes()) return false;
     // An embedded one may lack the tables that a conversion needs, and such pictures keep their
     // colours. Else it is the other one that couldn't be opened, if only for a moment.
-    return gCurrentImage.profile.kind == ImageProfileKind::kFile ||
+    // Grey scans go without the input profile of colours, also when it is gone.
+    return (profile.kind == ImageProfileKind::kFile && !isForGrey) ||
            CreateIcmTransform(transform->GetSource(), GetLabProfile(), kPerceptual);
 }
 

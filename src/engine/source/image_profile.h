@@ -41,10 +41,11 @@ void SetAssignedInputProfile(const ColorProfile& profile, ImageProfileKind kind)
 void UseAssignedProfile();
 // Null when the image has no profile or the conversion can't be made.
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
-// When there is none: whether colours are wrong without it, since a profile can't be read or used.
-bool IsAssignedProfileUseless();
 // The same for pictures that become grey: to the grey profile of the preferences, if there is one.
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
+// When there is none: whether colours, or greys, are wrong without it, since a profile can't be read
+// or used.
+bool IsAssignedProfileUseless(bool isForGrey);
 // From working colours to that profile; null for pictures without a profile of their own, whose
 // grey is taken as it is, unless they were developed from camera raw files.
 std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();

@@ -125,8 +125,8 @@ void AssignColors(ImageJob& job) {
     const bool mixesGrey = !job.IsColor() && job.source.info.info.channels > 1 &&
                            (job.settings.specialColourFilter != 0 ||
                             (job.greyConversion != nullptr && job.greyConversion->IsActive()));
-    job.assignedTransform =
-        job.IsColor() || mixesGrey ? GetAssignedProfileTransform() : GetAssignedGreyTransform();
+    const bool isForGrey = !job.IsColor() && !mixesGrey;
+    job.assignedTransform = isForGrey ? GetAssignedGreyTransform() : GetAssignedProfileTransform();
     if (mixesGrey || (!job.IsColor() && gCurrentImage.isRawCameraKnown))
         job.greyTransform = GetWorkingToGreyTransform();
 
@@ -137,7 +137,7 @@ void AssignColors(ImageJob& job) {
     const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
                                                  profile.transform->GetSource().Open());
     if ((mode == kProfileInput || mode == kEmbeddedInput) && !job.assignedTransform) {
-        job.lacksInputColors = IsAssignedProfileUseless();
+        job.lacksInputColors = IsAssignedProfileUseless(isForGrey);
         if (isSettled) mode = kPlainInput;
     }
 }

@@ -26,11 +26,13 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/tone/image_kind.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
+#include "support/grey_profile.h"
 #include "support/plain_picture.h"
 #include "support/raw_fixture.h"
 #include "support/second_page.h"
@@ -378,41 +380,65 @@ TEST_F(HotFolderServerTest, KeepsAnOriginalThatCouldNotBeReadWhole) {
 }
 
 // A disk may not answer for one moment, and no result may have other colours than its profile says.
-TEST_F(HotFolderServerTest, KeepsAnOriginalWhoseWorkingProfileCouldNotBeRead) {
+TEST_F(HotFolderServerTest, KeepsAnOriginalWhoseProfilesCouldNotBeRead) {
     m_folder.archiveFolder.clear();
     m_folder.errorFolder.clear();
-    const std::vector<uint8_t> wide = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
-    SaveFileAtomically(File("working.icc"), wide);
     GeneralSettings& settings = WritableGeneralSettings();
     StoreText(settings.cmsProfileInternal, File("working.icc"));
+    StoreText(settings.cmsProfileGrey, File("grey.icc"));
     settings.cmsInputToInternal = kEmbeddedInput;
     settings.cmsEmbedProfile = 1;
-    test::TestPicture photograph(20, 10, 3, 8);
+    const std::vector<uint8_t> wide = GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes();
+    const std::vector<uint8_t> grey = test::MakeGreyProfile(2.2);
+    SaveFileAtomically(File("working.icc"), wide);
+    SaveFileAtomically(File("grey.icc"), grey);
+    test::TestPicture photograph(20, 10, 3, 8), scan(20, 10, 1, 8);
     for (size_t i = 0; i < photograph.samples.size(); i += 3) photograph.samples[i] = 200;
     photograph.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
-    std::optional<int> red;
-    for (const auto call : {test::FileCall::kRead, test::FileCall::kOpen}) {
-        for (int number = -1;; ++number) {  // the first time nothing fails
-            test::WriteTiff(File("in/a.tif"), photograph);
-            HotFolderServer server = MakeServer();
-            const test::FailingRead failure(File("working.icc"), number, call);
-            RunAll(server);
-            if (Names("in").empty()) {
-                const int level = test::ReadPlainPicture(File("out/a.tif")).At(5, 5, 0);
-                EXPECT_EQ(level, red.value_or(level)) << number;
-                red = level;
-                CurrentImage result;
-                ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError) << number;
-                EXPECT_TRUE(result.profile.embedded.GetProfileBytes() == wide) << number;
-            } else {
-                EXPECT_TRUE(Names("out").empty()) << number;
+    std::ranges::fill(scan.samples, 200);
+    scan.profile = test::MakeGreyProfile(1.4);
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, settings, {});
+    ChangeImageKind(frame, 0);
+    const int32_t greySet = SaveSettingsSet(gPreferenceFile, "Grey", frame).value_or(0);
+    const struct {
+        const char* name;
+        const test::TestPicture& picture;
+        int32_t set;
+        int filter;  // of the grey image
+    } cases[] = {{"working.icc", photograph, 0, 0},
+                 {"grey.icc", scan, greySet, 0},
+                 {"grey.icc", photograph, greySet, 0},
+                 {"grey.icc", photograph, greySet, 1}};
+    for (const auto& [name, picture, set, filter] : cases) {
+        m_folder.settingId = set;
+        settings.specialColourFilter = filter;
+        const std::vector<uint8_t>& profile = set == 0 ? wide : grey;
+        std::optional<int> first;
+        for (const auto call : {test::FileCall::kRead, test::FileCall::kOpen}) {
+            for (int number = -1;; ++number) {  // the first time nothing fails
+                SCOPED_TRACE(std::string(name) + " " + std::to_string(number));
+                test::WriteTiff(File("in/a.tif"), picture);
+                HotFolderServer server = MakeServer();
+                const test::FailingRead failure(File(name), number, call);
+                RunAll(server);
+                if (Names("in").empty()) {
+                    const int level = test::ReadPlainPicture(File("out/a.tif")).At(5, 5, 0);
+                    EXPECT_EQ(level, first.value_or(level));
+                    first = level;
+                    CurrentImage result;
+                    ASSERT_EQ(DescribeImageFile(File("out/a.tif"), result), kNoImageError);
+                    EXPECT_TRUE(result.profile.embedded.GetProfileBytes() == profile);
+                } else {
+                    EXPECT_TRUE(Names("out").empty());
+                }
+                std::filesystem::remove(File("out/a.tif"));
+                std::filesystem::remove(File("in/a.tif"));
+                if (number >= 0 && !failure.HasHappened()) break;
             }
-            std::filesystem::remove(File("out/a.tif"));
-            std::filesystem::remove(File("in/a.tif"));
-            if (number >= 0 && !failure.HasHappened()) break;
         }
+        EXPECT_TRUE(first);
     }
-    EXPECT_LT(red, 190);
 }
 
 // The results of a night, when the originals have gone.

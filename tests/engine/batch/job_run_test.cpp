@@ -49,6 +49,7 @@
 #include "engine/source/profile_origins.h"
 #include "engine/source/raw_development.h"
 #include "engine/source/source_list.h"
+#include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
 #include "support/failing_reads.h"
@@ -795,6 +796,28 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     EXPECT_TRUE(found->isModified);
     EXPECT_TRUE(DeleteJob("Moved"));
     EXPECT_TRUE(ScanJobsFolder().empty());
+}
+
+// Its work would go to a picture that only has the same name.
+TEST_F(JobRunTest, TakesNoOtherPhotographForAMissingOne) {
+    PutOnCard("2026:12:28 12:00:02");
+    std::filesystem::rename(File("card.tif"), File("other.tif"));
+    PutOnCard("2026:12:27 08:00:01");
+    Open("card.tif");
+    Job job = MakeJob();
+    AddEntry(job, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    std::filesystem::rename(File("card.tif"), File("moved.tif"));
+    std::vector<std::string> answers{File("moved.tif"), File("other.tif")};
+    EntryChoice chosen{0};
+    const test::AlertList alerts;
+    ASSERT_TRUE(FindMovedPictures(job, chosen, [&](const std::string&) {
+        const MissingPicture answer{MissingPicture::kChange, answers.back()};
+        answers.pop_back();
+        return answer;
+    }));
+    EXPECT_EQ(job.entries[0].path, File("moved.tif"));
+    ASSERT_EQ(alerts.texts.size(), 1);
+    EXPECT_TRUE(alerts.texts[0].ends_with("other.tif")) << alerts.texts[0];
 }
 
 TEST_F(JobRunTest, ListsTheSavedOnesAsOtherNames) {

@@ -795,12 +795,19 @@ TEST_F(JobWindowTest, AddsThePicturesOfAnAlbumAsTheyAreArranged) {
             entry->cellRect = entry->pictureRect = {left, 0, left + 50, 50};
             left += 60;
         }
+        AlbumEntry late;  // its copy isn't there yet
+        late.path = CopySample("late.jpg");
+        late.waitsForCopy = true;
+        album->entries.push_back(late);
         ASSERT_TRUE(album->Save());
+        const test::AlertList alerts;
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {album->Folder()}}, *gJob));
         std::string order;
         for (const JobEntry& entry : gJob->entries) order += ExtractPathFileName(entry.path) + " ";
         EXPECT_EQ(order, "b.jpg c.jpg a.jpg new.jpg ");
+        ASSERT_EQ(alerts.texts.size(), 1);
+        EXPECT_TRUE(alerts.texts[0].ends_with("late.jpg")) << alerts.texts[0];
         gJob.reset();
     });
 }

@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
@@ -27,12 +28,14 @@
 #include "engine/source/picture_stores.h"
 #include "engine/source/rename_follower.h"
 #include "platform/base/files.h"
+#include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
 
 // It lies among the saved jobs, whose pictures and masks are followed and kept, but isn't listed.
 constexpr const char* kUnsavedJob = ".unsaved";
+constexpr int kOtherPhotograph = 62496;  // text
 std::vector<uint8_t> gKeptBytes;  // that this run has written or found there
 
 std::optional<std::string> ReadSourceOf(const std::string& name) {
@@ -188,6 +191,11 @@ class PictureFinder {
         m_isStopped = found.answer == MissingPicture::kStop;
         m_dropsAll = found.answer == MissingPicture::kDropAll;
         if (found.answer < MissingPicture::kChange) return false;
+        // Scanners give the same names again and again. The work on one picture stays with it.
+        if (IsOtherPhotograph(entry, found.path)) {
+            ShowWarning(LoadString(kOtherPhotograph) + "\n" + found.path);
+            return Find(entry, isModified);
+        }
         m_files[entry.path] = found.path;
         if (found.answer == MissingPicture::kChangeAll)
             m_folders[pieces.folder] = SplitPath(found.path).folder;

@@ -154,6 +154,9 @@ std::vector<ListedPicture> FindPictures(std::vector<ListedPicture> dropped,
     if (std::optional<Album> album = name ? Album::Open(*name) : std::nullopt) {
         album->SyncWithFolder();
         for (std::string& picture : album->ListArranged()) pictures.push_back({std::move(picture)});
+        for (const AlbumEntry& entry : album->entries) {
+            if (entry.waitsForCopy) leftOut.push_back(entry.path);
+        }
         return pictures;
     }
     for (const FolderEntry& entry : ListFolder(path)) {
