@@ -139,11 +139,14 @@ bool CheckOutputBeforeBatch() {
         return false;
     }
     const bool isOneFile = !gGeneralSettings.saveFileBatch && !hasPlates;
-    if (!existing.empty() && !AskToReplace(existing, isOneFile)) return false;
-    std::erase_if(existing, [](const std::string& path) {
+    // One question about each file.
+    const auto others = std::ranges::stable_partition(existing, [](const std::string& path) {
         return !IsOfOtherPhotograph(path, gCurrentImage.path);
     });
-    return MayReplacePhotographs(existing);
+    const std::vector<std::string> photographs(others.begin(), others.end());
+    existing.erase(others.begin(), others.end());
+    return (existing.empty() || AskToReplace(existing, isOneFile)) &&
+           MayReplacePhotographs(photographs);
 }
 
 }  // namespace qm

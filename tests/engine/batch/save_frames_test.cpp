@@ -314,8 +314,8 @@ TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
     EXPECT_NE(m_alerts.texts[0].find("\"Holiday.tif\""), std::string::npos);
 }
 
-// Cameras begin their numbers anew, and a general answer comes fast.
-TEST_F(SaveFramesTest, AsksAgainBeforeItReplacesAnotherPhotograph) {
+// Cameras begin their numbers anew, and the usual answer comes fast.
+TEST_F(SaveFramesTest, AsksAnotherQuestionBeforeItReplacesAnotherPhotograph) {
     WritableGeneralSettings().saveFileBatch = 0;
     const auto take = [&](const std::string& name, const std::string& time) {
         TiffDirectory tags;
@@ -331,8 +331,9 @@ TEST_F(SaveFramesTest, AsksAgainBeforeItReplacesAnotherPhotograph) {
     EXPECT_EQ(m_alerts.texts.size(), 1);
     take("out/Holiday.tif", "2026:12:27 08:00:01");
     EXPECT_FALSE(CheckOutputBeforeBatch());
-    ASSERT_EQ(m_alerts.texts.size(), 3);
-    EXPECT_NE(m_alerts.texts[2].find("Holiday.tif"), std::string::npos) << m_alerts.texts[2];
+    constexpr int kOtherPhotographs = 61909;  // text
+    ASSERT_EQ(m_alerts.texts.size(), 2);
+    EXPECT_EQ(m_alerts.texts[1], TextWithFileNames(kOtherPhotographs, {"Holiday.tif"}));
 }
 
 TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
