@@ -21,6 +21,7 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/session_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/jobs/job.h"
@@ -44,6 +45,7 @@
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/raw_fixture.h"
@@ -774,6 +776,31 @@ TEST_F(JobWindowTest, SaysWhatIsGoneBeforeItRuns) {
         Press(kStart);
         EXPECT_EQ(gJob->entries[0].path, moved);
         EXPECT_EQ(gJob->entries[0].Status(), JobStatus::kDone);
+        gJob.reset();
+    });
+}
+
+// Nobody should take out entries whose pictures will be there again.
+TEST_F(JobWindowTest, SaysThatTheDiskOfAPictureIsAway) {
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        const std::string disk = m_home.Folder().File("disk");
+        std::filesystem::create_directory(disk);
+        std::filesystem::rename(CopySample("lake.jpg"), disk + "/lake.jpg");
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {disk + "/lake.jpg"}}, *gJob));
+        RefreshJobWindow();
+        std::filesystem::remove(disk + "/lake.jpg");
+        test::UseExpectedDisks({disk});
+        std::string message;
+        test::WhenModal([&](HWND dialog) {
+            message = GetItemText(dialog, dialogs::missing_picture::kMessage);
+            test::ClickItem(dialog, IDCANCEL);
+        });
+        Press(kStart);
+        test::UseExpectedDisks({});
+        EXPECT_TRUE(message.ends_with(LoadString(kDiskAwayProblem))) << message;
+        EXPECT_EQ(gJob->entries.size(), 1);
         gJob.reset();
     });
 }

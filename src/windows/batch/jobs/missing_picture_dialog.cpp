@@ -2,7 +2,9 @@
 
 #include "dialogs/missing_picture.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
+#include "platform/base/volumes.h"
 #include "platform/resources.h"
 #include "windows/batch/file_dialogs.h"
 #include "windows/kit/controls/dialog_items.h"
@@ -28,8 +30,10 @@ class MissingPictureDialog : public DialogPanelBase {
                          kAllFiles = 60333;  // texts
 
     bool OnInitDialog() override {
-        SetItemText(m_window, kMessage,
-                    FillText(LoadString(kNotFound), {ExtractPathFileName(m_path)}));
+        std::string message = FillText(LoadString(kNotFound), {ExtractPathFileName(m_path)});
+        // Else people take entries out whose pictures will be there again.
+        if (IsDiskAway(m_path)) message += "\n" + LoadString(kDiskAwayProblem);
+        SetItemText(m_window, kMessage, message);
         SetItemText(m_window, kOldFolder, SplitPath(m_path).folder);
         EnableItem(m_window, kChange, false);
         EnableItem(m_window, kChangeAll, false);
