@@ -108,7 +108,9 @@ bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
 void FitToChannels(FrameSettings& frame, const FrameSource& source) {
     if (source.xResolution <= 0) return;  // no picture is open
     const bool hasInfrared = source.infraredChannelCode != 0;
-    if (frame.hdrInfrared && !hasInfrared) {
+    // Only deep pictures can stay unprocessed, and their infrared channel with them.
+    if (!source.isDeep) frame.hdrOutput = 0;
+    if (frame.hdrInfrared && !(hasInfrared && source.isDeep)) {
         frame.hdrInfrared = 0;
         frame.dustMode = frame.savedDustMode;
     }

@@ -29,6 +29,7 @@ struct FrameSource {
     std::string displayName;        // of the source in use
 
     bool isDeveloped = false;         // a camera raw picture of a camera whose colours are known
+    bool isDeep = false;              // more than 8 bits a sample
     bool hasInfrared = false;         // the image was opened with an infrared channel
     int32_t infraredChannelCode = 0;  // 0: the channel can't be used
 

@@ -226,6 +226,7 @@ FrameSource DescribeFrameSource(const CurrentImage& image) {
     source.xResolution = source.picture.xResolution;
     source.displayName = ExtractPathFileName(image.path);
     source.isDeveloped = image.isRawCameraKnown;
+    source.isDeep = image.isDeep;
     source.hasInfrared = image.hasInfrared;
     source.infraredChannelCode = image.infraredChannelCode;
     source.filmFamilyCode = FindScannerFamily(image.storedScan);

@@ -186,6 +186,24 @@ TEST_F(FrameListTest, OnlyDevelopedPicturesKeepTheirNoiseSettings) {
     }
 }
 
+TEST_F(FrameListTest, OnlyDeepPicturesStayUnprocessed) {
+    FrameSettings unprocessed = plain;
+    unprocessed.bitsPerChannel = 16;
+    unprocessed.hdrOutput = unprocessed.hdrInfrared = 1;
+    for (const bool isDeep : {false, true}) {
+        for (const bool hasInfrared : {false, true}) {
+            FrameSource picture;
+            picture.xResolution = 300;
+            picture.isDeep = isDeep;
+            picture.infraredChannelCode = hasInfrared;
+            FrameSettings frame = unprocessed;
+            FitToChannels(frame, picture);
+            EXPECT_EQ(frame.hdrOutput, isDeep);
+            EXPECT_EQ(frame.hdrInfrared, isDeep && hasInfrared);
+        }
+    }
+}
+
 TEST_F(FrameListTest, OutputNamesAreUniqueAndOrderCanChange) {
     frames = {Named("a"), Named("b"), Named("a"), Named("c")};
     const FrameSettings& second = *std::next(frames.begin());
