@@ -130,7 +130,8 @@ void HandleFrameSetChoice(HWND page) {
 void MatchFrameSet(HWND page) {
     const FrameList current = AsUsedHere(gFrameList);
     for (const std::string& name : ListFrameSets(gPreferenceFile, SetType())) {
-        if (ReadSet(name) == current) {
+        // Sets hold no development, so none says how a camera raw picture looks.
+        if (!gFrameSource.isDeveloped && ReadSet(name) == current) {
             ComboSelectByText(page, kFrameSetList, name);
             return;
         }

@@ -179,6 +179,9 @@ TEST_F(FrameSetChoice, ShowsTheSetThatWasChosenOnAnyPicture) {
         MatchFrameSet(page);
         EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 1) << resolution;
     }
+    WritableFrameSource().isDeveloped = true;  // whose exposure no set holds
+    MatchFrameSet(page);
+    EXPECT_EQ(ComboGetSelection(page, kFrameSetList), 4) << "they can be saved";
 }
 
 // A camera may note 72 pixels an inch, another one 300: inches lie elsewhere in their pictures.
