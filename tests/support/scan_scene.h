@@ -79,9 +79,9 @@ class ScanScene {
         scan.Reset(m_width, m_height, 3, 1);
         const Rows<uint8_t> pixels = scan.As<uint8_t>();
         std::minstd_rand random(7);
-        std::normal_distribution<float> distribution(0, static_cast<float>(noise));
+        std::normal_distribution<float> distribution;
         std::vector<float> grain(4096);
-        for (float& value : grain) value = noise > 0 ? distribution(random) : 0;
+        for (float& value : grain) value = static_cast<float>(noise) * distribution(random);
         for (int32_t y = 0; y < m_height; ++y)
             for (int32_t x = 0; x < m_width; ++x)
                 for (int plane = 0; plane < 3; ++plane) {
