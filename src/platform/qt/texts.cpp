@@ -97,7 +97,8 @@ SIZE GetTextExtent(HDC dc, std::string_view text) {
     const auto font = FontOfDC(dc);
     if (!font) return {};
     const QFontMetrics metrics(font->font);
-    return {metrics.horizontalAdvance(ToQt(text)), metrics.height()};
+    // Rounded down, a text would lose its last letter in a place of this width.
+    return {qCeil(QFontMetricsF(font->font).horizontalAdvance(ToQt(text))), metrics.height()};
 }
 
 bool GetTextMetrics(HDC dc, TEXTMETRIC* result) {
