@@ -77,7 +77,7 @@ struct DngFile {
     int32_t black = 0;
     int32_t white = 4095;
     std::array<double, 3> neutral{1, 1, 1};
-    std::array<double, 2> lightColor{};  // x and y, in place of the neutral; zeros: none
+    std::array<double, 2> lightColor{};      // x and y, in place of the neutral; zeros: none
     std::array<double, 9> matrix{};          // from XYZ to the camera, for daylight
     std::array<double, 9> tungstenMatrix{};  // zeros: none
     std::string make = "Test", model = "Test One";

@@ -75,8 +75,8 @@ int16_t BuildColorTransforms(const ColorProfileChoice& choice, ColorTransformSet
     // Each is read once, so that a disk which didn't answer isn't taken for an unsuitable profile.
     const auto read = [&result](const std::string& path) {
         if (path.empty()) return ColorProfile();
-        auto bytes = std::make_shared<const std::vector<uint8_t>>(
-            ColorProfile(path).GetProfileBytes());
+        auto bytes =
+            std::make_shared<const std::vector<uint8_t>>(ColorProfile(path).GetProfileBytes());
         if (IccProfile::Parse(*bytes)) return ColorProfile(std::move(bytes));
         result = kProfileNotOpened;
         return ColorProfile();

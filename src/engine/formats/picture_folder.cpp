@@ -59,8 +59,8 @@ std::vector<std::string> ListLeftOut(const std::string& folder) {
     std::vector<std::string> found;
     for (const FolderEntry& entry : ListFolder(folder)) {
         const std::string path = folder + entry.name;
-        const bool isFullFolder = entry.status.isFolder && !entry.name.starts_with('.') &&
-                                  !ListFolder(path).empty();
+        const bool isFullFolder =
+            entry.status.isFolder && !entry.name.starts_with('.') && !ListFolder(path).empty();
         if (isFullFolder || IsOtherRecording(folder, entry)) found.push_back(path);
     }
     return found;

@@ -1,5 +1,5 @@
-// Which picture frames were made for: how large it is, and how long its inches are. Stores, sets and
-// jobs note it beside their frames.
+// Which picture frames were made for: how large it is, and how long its inches are. Stores, sets
+// and jobs note it beside their frames.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 // The way of settings from the picture that they were made on to another one. Whoever carries them
-// there asks `BringToPicture`: saved settings and frame sets, new pictures that keep the settings of
-// the one before, hot folders, and files that are added to jobs.
+// there asks `BringToPicture`: saved settings and frame sets, new pictures that keep the settings
+// of the one before, hot folders, and files that are added to jobs.
 #pragma once
 
 #include "engine/frames/frame_list.h"
@@ -11,8 +11,8 @@ namespace qm {
 
 // All corrections go along. The frames cover what they covered there and stand as the new picture
 // does. What it can't become is replaced by what comes next to that, its film is measured anew, and
-// names, cloned pixels and marks around red eyes stay behind. `madeOn` is all zeros where nobody has
-// noted it. The list isn't empty.
+// names, cloned pixels and marks around red eyes stay behind. `madeOn` is all zeros where nobody
+// has noted it. The list isn't empty.
 FrameList BringToPicture(FrameList frames, const FramedPicture& madeOn, const FrameSource& source);
 
 // For a frame of that picture which takes such settings over: these become its own again.

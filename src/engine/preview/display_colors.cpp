@@ -24,8 +24,7 @@ class DisplayTransform {
             m_source = source;
             m_monitor = monitor;
             m_intent = intent;
-            m_transform =
-                source == monitor ? nullptr : CreateIcmTransform(source, monitor, intent);
+            m_transform = source == monitor ? nullptr : CreateIcmTransform(source, monitor, intent);
         }
         if (!m_transform || !rows.data) return;
         ParallelRows(

@@ -87,9 +87,8 @@ std::optional<CameraProfileRecord> MakeRecord(const XyzToCamera& xyzToCamera, do
     const Matrix3x3 toSensor{grey[0], 0, 0, 0, grey[1], 0, 0, 0, grey[2]};
     record.matrix =
         RelateToWhite(MultiplyMatrix3x3(*inverse, MultiplyMatrix3x3(toSensor, balanced)));
-    const bool isUsable = std::ranges::all_of(record.matrix, [](double value) {
-        return std::isfinite(value);
-    });
+    const bool isUsable =
+        std::ranges::all_of(record.matrix, [](double value) { return std::isfinite(value); });
     return isUsable ? std::optional(record) : std::nullopt;
 }
 

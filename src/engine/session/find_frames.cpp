@@ -275,10 +275,10 @@ std::vector<FrameSettings> FindPlaces(const FramePreset& preset, bool areTurned)
         quads = usesFormat ? FindFilmFrames(picture, preset)
                            : FindPictures(picture, ChooseSearch(isFilm));
     status.reset();
-    return MakePlaces(quads, picture,
-                      {preset.windows.empty() && areTurned,
-                       UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset),
-                       preset.isStrip});
+    return MakePlaces(
+        quads, picture,
+        {preset.windows.empty() && areTurned,
+         UsableNumber(gGeneralSettings, &GeneralSettings::internalFindFrameInset), preset.isStrip});
 }
 
 }  // namespace

@@ -277,7 +277,7 @@ void DrawOwnerItem(HWND control, QImage* image, const QRect& rect, unsigned type
 // True when the key was one that works in every dialog (Enter, Escape).
 bool HandleDialogKey(HWND control, const QKeyEvent& event, bool isRepeated);
 constexpr intptr_t kRepeatedKey = 1 << 30;  // in the lParam of a key that is being held
-void FreezeLayout(HWND dialog);  // from now on the program places the controls itself
+void FreezeLayout(HWND dialog);             // from now on the program places the controls itself
 // Shows one of Qt's dialogs and waits for its end; true when it was accepted.
 bool RunQtDialog(QDialog& dialog, HWND owner);
 QWidget* OpenQtDialog();  // the last one that is still open, or null

@@ -15,7 +15,7 @@ struct Printer::State {
     struct {
         QString path;
         QPageLayout layout;  // the printer may not have its paper
-    } nextPdf;  // the same, chosen for one document
+    } nextPdf;               // the same, chosen for one document
 
     // The document that is being printed.
     std::unique_ptr<QPrinter> page;

@@ -13,8 +13,8 @@ namespace qm {
 // For the current frame, or in batch mode for all of them. Remembers the choice, which
 // `ReadOutputLocation` then answers. False when the person cancelled.
 bool ChooseOutputFile(HWND owner, std::optional<OutputType> only = {});
-// For a person who doesn't want to replace the chosen file: that name is another picture's. `before`
-// is the current frame as it was before the choice.
+// For a person who doesn't want to replace the chosen file: that name is another picture's.
+// `before` is the current frame as it was before the choice.
 void TakeBackOutputName(const FrameSettings& before);
 
 }  // namespace qm

@@ -5,9 +5,7 @@
 
 namespace qm {
 
-bool HasTypeOptions(OutputType type) {
-    return type == OutputType::Jpeg || type == OutputType::Dcs;
-}
+bool HasTypeOptions(OutputType type) { return type == OutputType::Jpeg || type == OutputType::Dcs; }
 
 void ShowTypeOptions(HWND parent, OutputType type, FormatOptions& options) {
     if (type == OutputType::Jpeg) ShowJpegOptionsDialog(parent, &options.jpeg);

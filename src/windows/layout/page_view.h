@@ -22,7 +22,7 @@ class PageView : public PaneControl {
     struct Events {
         // On the page, over a picture or text (0: none) or dragging one; nothing: away.
         std::function<void(std::optional<DoublePoint>, uint32_t frame)> mouseMoved;
-        std::function<void()> viewChanged;                           // zoomed or scrolled
+        std::function<void()> viewChanged;  // zoomed or scrolled
         // The other page whose tab is there, which is marked then; 0: none.
         std::function<int(POINT point)> pageUnder;
         std::function<void(uint32_t frame, FrameText which)> editText;

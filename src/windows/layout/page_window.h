@@ -88,7 +88,7 @@ class PageWindow : public DialogPanelBase {
     std::unique_ptr<TextEditor> m_text;
     std::optional<DoublePoint> m_mouse;  // on the page
     uint32_t m_frameUnderMouse = 0;
-    int m_fullPagePercent = 0;           // the zoom at which all of it is seen
+    int m_fullPagePercent = 0;  // the zoom at which all of it is seen
 };
 
 }  // namespace qm

@@ -137,8 +137,9 @@ LightTableWindow::DropPlan LightTableWindow::PlanDropOnFolders(const Drop& drop,
     const unsigned effect = drop.keys & MK_SHIFT ? DROPEFFECT_MOVE : DROPEFFECT_COPY;
     const auto place = m_folderTree->DropTargetAt(drop.point);
     const std::string folder = place ? place->folder : m_folderTree->GetRootPath();
-    const std::string own = m_dragSource == DragSource::kOverview ? m_overview->GetFolder()
-                                                                  : NormalizePath(m_album->Folder());
+    const std::string own = m_dragSource == DragSource::kOverview
+                                ? m_overview->GetFolder()
+                                : NormalizePath(m_album->Folder());
     // Who lets them go where they are wants no copies, unless the key for it is held.
     if (NormalizePath(folder) == own && !(drop.keys & MK_CONTROL)) return {};
     return {DropTarget::kFolderInTree, effect, folder, place ? place->mark : RECT()};
@@ -207,8 +208,7 @@ void LightTableWindow::MoveInAlbum(const std::vector<ListedPicture>& pictures, P
     const POINT mouse = m_grid->ContentPoint(point);
     std::vector<AlbumGrid::Place> moved;
     for (const ListedPicture& picture : pictures) {
-        moved.push_back(
-            {picture.path, {mouse.x - picture.offset.x, mouse.y - picture.offset.y}});
+        moved.push_back({picture.path, {mouse.x - picture.offset.x, mouse.y - picture.offset.y}});
     }
     m_grid->MovePictures(moved);
 }
@@ -240,8 +240,7 @@ void LightTableWindow::DropOnAlbum(const std::string& album,
     m_listings.push_back(std::async(std::launch::async, list));
 }
 
-void LightTableWindow::AddDropped(const std::string& album,
-                                  const DroppedPictures& pictures,
+void LightTableWindow::AddDropped(const std::string& album, const DroppedPictures& pictures,
                                   const std::optional<POINT>& corner) {
     const std::string folder = GetFolderOfAlbum(album).value_or("");
     std::vector<PictureItem> added;

@@ -92,7 +92,7 @@ bool LightTableWindow::HideTable() {
         TellStillCopying();
         return false;
     }
-    m_album->SaveSoon();  // a slow disk would keep the person from the main window
+    m_album->SaveSoon();                 // a slow disk would keep the person from the main window
     WriteLightTableLayout(GetLayout());  // the program may stop before it is shown again
     m_search = nullptr;
     m_preview->StopReading();

@@ -246,7 +246,7 @@ class LightTableWindow : public DialogPanelBase, private SessionView {
     int32_t m_previewBackground = 1;  // as stored
     COLORREF m_ownBackground = 0;
     int32_t m_fullScreenSize = 2;
-    RECT m_normalSize;  // of the window while it isn't maximised
+    RECT m_normalSize;                                    // of the window while it isn't maximised
     PictureChoice m_pictureChoice = PictureChoice::kAll;  // of the last export
 
     // --- Thumbnails ---

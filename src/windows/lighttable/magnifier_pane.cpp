@@ -116,9 +116,9 @@ void MagnifierPane::Describe() const {
     const Details* const details = FindDetails(m_path);
     if (!details || !details->size) return m_described("");
     const SIZE pixels = UprightSize(details->size->pixels, m_orientation);
-    m_described(FillText(LoadString(kSizeText),
-                         {std::to_string(pixels.cx), std::to_string(pixels.cy),
-                          BytesAsText(details->size->bytes)}));
+    m_described(FillText(
+        LoadString(kSizeText),
+        {std::to_string(pixels.cx), std::to_string(pixels.cy), BytesAsText(details->size->bytes)}));
 }
 
 // Larger than the pane where the mouse says which part is seen.

@@ -91,9 +91,9 @@ TEST_F(MeasuredColors, AreThoseOfTheirPlacesInAZoomedPreview) {
     EXPECT_EQ(whole[beside]->before, kDark);
     const double inches = gFrameSource.preview.imageWidth / kWidth;
     // The first one is out of view.
-    ASSERT_EQ(ZoomPreviewTo({80 * inches, 20 * inches, 100 * inches, 40 * inches},
-                            ZoomMargin::kNone),
-              PreviewResult::kDone);
+    ASSERT_EQ(
+        ZoomPreviewTo({80 * inches, 20 * inches, 100 * inches, 40 * inches}, ZoomMargin::kNone),
+        PreviewResult::kDone);
     EXPECT_EQ(measureAll(), whole);
     for (ToneChannelBlock& block : CurrentFrame().toneBlocks) block.brightness = 12;
     const auto zoomed = measureAll();

@@ -239,9 +239,8 @@ TEST_F(MessagesTest, DisabledWindowsShowTheirMouseToToolsOnly) {
 TEST_F(MessagesTest, FilterHookSeesKeysFirstAndRunsAccelerators) {
     static HACCEL table;
     static HWND target;
-    const ACCEL keys[] = {{FVIRTKEY | FCONTROL, 'D', 555},
-                          {FVIRTKEY, VK_F5, 556},
-                          {FVIRTKEY | FREPEAT, VK_F6, 557}};
+    const ACCEL keys[] = {
+        {FVIRTKEY | FCONTROL, 'D', 555}, {FVIRTKEY, VK_F5, 556}, {FVIRTKEY | FREPEAT, VK_F6, 557}};
     table = CreateAcceleratorTable(keys);
     target = m_dialog;
     const HHOOK hook = SetWindowsHookEx(WH_MSGFILTER, [](int, uintptr_t, intptr_t lParam) {

@@ -285,8 +285,10 @@ TEST_F(RealPrinter, PaperWithoutWhiteEdgesIsPrintedToItsEdge) {
 
 TEST_F(RealPrinter, AnotherPrinterGetsThePaperAlsoWhenItLeavesMoreWhite) {
     const std::string ppd = m_folder.File("white.ppd");
-    test::RunProgram("sed 's/^\\(.ImageableArea.*\\)\"18 36 577 806\"/\\1\"72 72 523 770\"/' "
-                     "/usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd >" + ppd);
+    test::RunProgram(
+        "sed 's/^\\(.ImageableArea.*\\)\"18 36 577 806\"/\\1\"72 72 523 770\"/' "
+        "/usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd >" +
+        ppd);
     test::RunProgram("lpadmin -p white -E -v file:///dev/null -P " + ppd + " 2>&1");
     m_printer.SetPaperSize({297, 210});
     test::AnswerPrint({.inDialog = true, .choices = {{"printers", "white"}}});

@@ -1182,9 +1182,8 @@ TEST_F(PageWindowTest, ThePanelFollowsWhatAnotherProgramWritesIntoAPicture) {
         test::WriteTiff(path, picture, 150);
         EXPECT_TRUE(
             test::PumpUntil([&] { return test::PixelOf(small, middle) == RGB(100, 100, 100); }));
-        EXPECT_TRUE(test::PumpUntil([&] {
-            return std::abs(std::atoi(GetWindowText(scale).c_str()) - before / 2) <= 1;
-        }));
+        EXPECT_TRUE(test::PumpUntil(
+            [&] { return std::abs(std::atoi(GetWindowText(scale).c_str()) - before / 2) <= 1; }));
         SendCommand(window, IDCANCEL);
     });
     OpenPageLayoutWindow({}, {.folder = m_temp.File("pictures")});

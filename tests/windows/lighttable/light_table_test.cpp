@@ -699,8 +699,7 @@ TEST_F(AlbumTest, SelectsNothingOutOfSight) {
     showPreview(kPreviewInAlbum);
     ASSERT_EQ(grid.CountSelected(), 1);
     const int shown = ExtractPathFileName(grid.SelectedPaths()[0])[0] - '0';
-    EXPECT_TRUE(
-        ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), 255U << 8 * shown));
+    EXPECT_TRUE(ComesToShow(Item(kPreviewPane), MiddleOf(Item(kPreviewPane)), 255U << 8 * shown));
     test::Key(Item(kOverview), 'A', MK_CONTROL);
     EXPECT_EQ(overview.CountSelected(), 3) << "these are seen";
     EXPECT_EQ(grid.CountSelected(), 0);

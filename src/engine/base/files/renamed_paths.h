@@ -1,5 +1,5 @@
-// Where files are after they were renamed or moved: for whoever keeps many paths. An object remembers
-// the links that it has followed, so it is for one thread.
+// Where files are after they were renamed or moved: for whoever keeps many paths. An object
+// remembers the links that it has followed, so it is for one thread.
 #pragma once
 
 #include <map>

@@ -36,7 +36,7 @@ namespace {
 // It lies among the saved jobs, whose pictures and masks are followed and kept, but isn't listed.
 constexpr const char* kUnsavedJob = ".unsaved";
 constexpr int kOtherPhotograph = 62496;  // text
-std::vector<uint8_t> gKeptBytes;  // that this run has written or found there
+std::vector<uint8_t> gKeptBytes;         // that this run has written or found there
 
 std::optional<std::string> ReadSourceOf(const std::string& name) {
     const FileHandle file = OpenFile(FindJobFile(name), FileAccess::Read);
