@@ -13,6 +13,7 @@
 #include "engine/formats/output_options.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "engine/source/rename_follower.h"
 #include "platform/base/string_table.h"
 
@@ -134,7 +135,10 @@ std::string MakeOutputFileName(const std::string& path, const OutputNameRequest&
     return ReplacePathFileName(path, name, extension);
 }
 
-TakenNames::TakenNames(const std::string& folder) {
+TakenNames::TakenNames(const std::string& folder, const std::vector<std::string>& originals) {
+    for (const std::string& path : originals) {
+        if (SplitPath(path).folder == folder) Add({path});
+    }
     // `ListFolder` asks about each file, which takes seconds on a network disk.
     std::error_code error;
     std::filesystem::directory_iterator file(folder, error);
@@ -169,7 +173,7 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
         return files;
     };
     // Also for a single file: for "IMG_1.JPG" the save dialog proposes "IMG_1.jpg".
-    TakenNames taken(SplitPath(path).folder);
+    TakenNames taken(SplitPath(path).folder, {gCurrentImage.path});
     const auto isTaken = [&](const std::string& name) { return taken.HasAny(filesOf(name)); };
     // The picture's name stands for all of it. On one of several files it would break their row.
     FrameList named = frames;
@@ -177,11 +181,11 @@ std::vector<std::string> MakeBatchFileNames(const std::string& path, WriterKind 
     for (const FrameSettings& frame : named) {
         const OutputNameRequest request{.writer = writer,
                                         .index = static_cast<int>(paths.size()) + 1};
-        std::string name = MakeOutputFileName(path, request, frame, settings);
-        // Not for files of this very name: the same run gives the same names.
-        if (isTaken(name)) name = MakeUniqueFileName(name, isTaken);
+        // Earlier results don't count: the same run gives the same names.
+        const std::string name =
+            MakeNamesakeFileName(MakeOutputFileName(path, request, frame, settings), isTaken);
         taken.Add(filesOf(name));
-        paths.push_back(std::move(name));
+        paths.push_back(name);
     }
     return paths;
 }

@@ -24,12 +24,13 @@ struct OutputNameRequest {
 // `path` gives the folder and the name or template. Settings decide how a batch is numbered.
 std::string MakeOutputFileName(const std::string& path, const OutputNameRequest& request,
                                const FrameSettings& frame, const GeneralSettings& settings);
-// What a new result can't be called: as one before it in its run, or as a file in its folder in
-// other capitals. A camera's "IMG_1.JPG" and the "IMG_1.jpg" made of it are one file on many disks,
-// where the one that is copied last replaces the other.
+// What a new result can't be called: as an original of its run or a result before it, or as a file
+// in its folder in other capitals. A camera's "IMG_1.JPG" and the "IMG_1.jpg" made of it are one
+// file on many disks, where the one that is copied last replaces the other.
 class TakenNames {
  public:
-    explicit TakenNames(const std::string& folder);
+    // `folder` ends in "/".
+    TakenNames(const std::string& folder, const std::vector<std::string>& originals);
     // With its plates, a result has several files.
     bool HasAny(const std::vector<std::string>& paths) const;
     void Add(const std::vector<std::string>& paths);

@@ -457,8 +457,7 @@ TEST_F(JobRunTest, GivesEachFileAPathOfItsOwnAndProtectsPictures) {
     // The result of one entry would replace the picture of another one.
     job.output.path = File("Pict");
     StoreText(job.entries[0].Frame().outputName, "second.jpg");
-    const JobProblems problems = FindJobProblems(job, PlanJob(job, ChooseAllEntries(job)));
-    EXPECT_TRUE(problems.replacesSource);
+    EXPECT_EQ(PlanJob(job, ChooseAllEntries(job))[0].path, File("second_1.tif"));
 }
 
 // The names of the pictures count for nothing then, also those of finished entries.
@@ -613,7 +612,11 @@ TEST_F(JobRunTest, KeepsTheOpenPictureThatAnEntryIsMadeFrom) {
     StoreText(entry.Frame().outputName, "first.tif");
     AddEntry(job, entry);
     job.output.path = File("Pict");
-    EXPECT_TRUE(FindJobProblems(job, PlanJob(job, ChooseAllEntries(job))).replacesSource);
+    EXPECT_EQ(PlanJob(job, {0})[0].path, File("first_1.tif"));
+    // The same file by another way.
+    std::filesystem::create_directory_symlink(m_home.Folder().Path(), File("link"));
+    job.output.path = File("link/Pict");
+    EXPECT_TRUE(FindJobProblems(job, PlanJob(job, {0})).replacesSource);
 }
 
 // People go on with a picture after they have put a frame of it into a job.

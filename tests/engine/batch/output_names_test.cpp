@@ -3,9 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/base/files/atomic_file.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_source.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
 #include "support/small_files.h"
 #include "support/temp_folder.h"
 
@@ -49,7 +51,7 @@ TEST(OutputNames, ABatchHasTheSameNamesWhenItIsRunAgain) {
     settings.saveFileBatch = 1;
     const FrameList frames{NamedFrame("twin"), NamedFrame("Twin"), NamedFrame("twin_1")};
     const std::vector expected{folder.File("twin.tif"), folder.File("Twin_1.tif"),
-                               folder.File("twin_2.tif")};
+                               folder.File("twin_1_1.tif")};
     for (int run = 0; run < 2; ++run) {
         const auto names = MakeBatchFileNames(folder.File("x"), WriterKind::Tiff, frames, settings);
         EXPECT_EQ(names, expected);
@@ -73,6 +75,24 @@ TEST(OutputNames, NoResultHasTheNameOfACamerasPictureInOtherCapitals) {
     EXPECT_EQ(MakeBatchFileNames(folder.File("Käthe_0007.jpg"), WriterKind::Jpeg, {ColorFrame(8)},
                                  settings),
               std::vector{folder.File("Käthe_0007_1.jpg")});
+}
+
+// People save beside the original, under the name that is proposed.
+TEST(OutputNames, AResultStandsBesideItsOriginal) {
+    const test::TempFolder folder;
+    const ScopedValue original(WritableCurrentImage().path, folder.File("view_7.jpg"));
+    SaveFileAtomically(gCurrentImage.path, std::string("a photograph"));
+    GeneralSettings settings;
+    for (const int isBatch : {0, 1}) {
+        settings.saveFileBatch = isBatch;
+        const auto make = [&](const std::string& path, WriterKind writer) {
+            return MakeBatchFileNames(path, writer, {NamedFrame("view_7")}, settings).front();
+        };
+        // "view_8.jpg" may be the next photograph.
+        EXPECT_EQ(make(folder.File("view_7.jpg"), WriterKind::Jpeg), folder.File("view_7_1.jpg"));
+        EXPECT_EQ(make(folder.File("view_7.tif"), WriterKind::Tiff), folder.File("view_7.tif"));
+        EXPECT_EQ(make("/out/view_7.jpg", WriterKind::Jpeg), "/out/view_7.jpg");
+    }
 }
 
 TEST(OutputNames, ABatchNumbersAllFramesThatNobodyNamed) {

@@ -56,11 +56,19 @@ class PictureName {
     std::string m_before;
 };
 
+const std::string& GetOriginal(const JobEntry& entry) {
+    return entry.HasFile() ? entry.path : gCurrentImage.path;
+}
+
+std::vector<std::string> GetOriginals(const Job& job) {
+    std::vector<std::string> paths;
+    for (const JobEntry& entry : job.entries) paths.push_back(GetOriginal(entry));
+    return paths;
+}
+
 bool IsEntrySourceFile(const Job& job, const std::string& path) {
-    return std::ranges::any_of(job.entries, [&](const JobEntry& entry) {
-        const std::string& source = entry.HasFile() ? entry.path : gCurrentImage.path;
-        return source == path || AreSameFile(source, path);
-    });
+    return std::ranges::any_of(
+        job.entries, [&](const JobEntry& entry) { return AreSameFile(GetOriginal(entry), path); });
 }
 
 std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedFile& file,
@@ -136,7 +144,7 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file) {
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {
     std::vector<PlannedFile> plan;
-    TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
+    TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder, GetOriginals(job));
     const size_t end = chosen.empty() ? 0 : chosen.back() + 1;
     for (size_t place = 0; place < end; ++place) {
         const JobEntry& entry = job.entries[place];
@@ -236,8 +244,7 @@ std::vector<std::string> FindReplacedPhotographs(const Job& job,
     for (const PlannedFile& file : plan) {
         if (progress && !progress(done++, std::ssize(plan))) break;
         const JobEntry& entry = job.entries[file.entry];
-        const std::string& source = entry.HasFile() ? entry.path : gCurrentImage.path;
-        if (!IsMissing(file.path) && IsOfOtherPhotograph(file.path, source))
+        if (!IsMissing(file.path) && IsOfOtherPhotograph(file.path, GetOriginal(entry)))
             replaced.push_back(file.path);
     }
     return replaced;
