@@ -22,6 +22,7 @@
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/resource_content.h"
+#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/settings/store_migration.h"
 #include "engine/source/picture_identity.h"
@@ -150,6 +151,12 @@ bool NoteInClosedStore(const KnownStore& known) {
     ResourceFile store;
     return store.Open(GetStorePath(known.name)) && store.IsSound() &&
            StorePictureIdentity(store, known.picture);
+}
+
+// What a person has said of the original isn't work on it, but nobody else knows it.
+bool TellsColors(ResourceFile& store) {
+    return LoadProfileAnswer(store) || ReadOriginalKind(store, {}) != OriginalKind() ||
+           ReadFilmType(store).value_or(FilmType::kPositive) != FilmType::kPositive;
 }
 
 std::mutex gMovedLock;
@@ -327,7 +334,8 @@ void MovePictureStore(const std::string& from, const std::string& to) {
 void DeleteUntouchedStore(const std::string& name) {
     const std::string path = GetStorePath(name);
     ResourceFile store;
-    if (gSessionFile.Path() != path && store.Open(path) && store.IsSound() && !HoldsWork(store))
+    if (gSessionFile.Path() != path && store.Open(path) && store.IsSound() && !HoldsWork(store) &&
+        !TellsColors(store))
         unlink(path.c_str());
 }
 

@@ -17,6 +17,7 @@
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/preview_orientation.h"
 #include "engine/source/source_session.h"
 #include "platform/resources.h"
 #include "windows/batch/jobs/job_window.h"
@@ -62,6 +63,14 @@ void DrawOldPreview(const PackedDib& picture, const RECT& seen) {
     DrawDib(stretched, GetMainWindow(), kPreviewItem);
 }
 
+// Whether a new picture is more than the program makes of it by itself. What people have chosen
+// elsewhere is no less theirs: it came with the picture before, the light table or the options.
+bool BringsChoices() {
+    return gGeneralSettings.generalKeepSetting ||
+           gGeneralSettings.internalDefaultSettingRsrcId != 0 ||
+           CurrentOrientation() != ReduceOrientation(gCurrentImage.upright);
+}
+
 // Only the first time: what a person has corrected before stays as it is.
 void PrepareNewPicture(bool isWhole) {
     if (IsSessionLent()) return;  // the frame of a job, whose settings are there
@@ -73,7 +82,7 @@ void PrepareNewPicture(bool isWhole) {
         ComputeAutoLevels({});
     }
     SaveCameraDevelopRecord();  // as the picture is developed by itself
-    RememberUntouchedFrame(gSessionFile, CurrentFrame());
+    if (!BringsChoices()) RememberUntouchedFrame(gSessionFile, CurrentFrame());
 }
 
 }  // namespace
