@@ -104,13 +104,8 @@ bool MayReplacePhotographs(const std::vector<std::string>& paths) {
 }
 
 bool CheckOutputBeforeBatch() {
-    const std::optional<std::string> place =
-        gGeneralSettings.saveFileToFile ? ReadOutputLocation() : std::nullopt;
-    const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
-    const bool hasPlates = HasPlateFiles(type);
-    const FrameList frames = FramesOfBatch();
     int index = 0;
-    for (const FrameSettings& frame : frames) {
+    for (const FrameSettings& frame : FramesOfBatch()) {
         ++index;
         if (FitsOutput(frame)) continue;
         ChangeWithoutUndo([index] {
@@ -120,8 +115,14 @@ bool CheckOutputBeforeBatch() {
         ShowError(kImageTooLarge);
         return false;
     }
-    if (!place) return true;
+    return true;
+}
 
+bool MayWriteChosenFiles() {
+    const std::optional<std::string> place = ReadOutputLocation();
+    if (!place) return true;
+    const auto type = static_cast<OutputType>(gGeneralSettings.saveFileFileFormat);
+    const bool hasPlates = HasPlateFiles(type);
     std::vector<std::string> existing;
     bool replacesSource = false;
     const auto check = [&](const std::string& path) {
@@ -129,8 +130,9 @@ bool CheckOutputBeforeBatch() {
         existing.push_back(path);
         replacesSource = replacesSource || AreSameFile(path, gCurrentImage.path);
     };
-    for (const std::string& path : MakeBatchFileNames(*place, GetOutputTypeInfo(type).writer,
-                                                      frames, gGeneralSettings, hasPlates)) {
+    for (const std::string& path :
+         MakeBatchFileNames(*place, GetOutputTypeInfo(type).writer, FramesOfBatch(),
+                            gGeneralSettings, hasPlates)) {
         if (hasPlates) std::ranges::for_each(GetPlatePaths(path), check);
         check(path);
     }

@@ -38,9 +38,11 @@ bool IsOfOtherPhotograph(const std::string& file, const std::string& source);
 // without any.
 bool MayReplacePhotographs(const std::vector<std::string>& paths);
 
-// Whether every frame of the session can be delivered, and whether files would be replaced. True:
-// go on. False after a message, or when the person doesn't want to replace files; the frame that
-// can't be delivered is then the current one.
+// Whether every frame of the session can be delivered. False after a message; the frame that can't
+// is then the current one.
 bool CheckOutputBeforeBatch();
+// Whether the session's files may be written under the names that the person has chosen. False
+// after a message, or when the person doesn't want to replace files.
+bool MayWriteChosenFiles();
 
 }  // namespace qm

@@ -13,6 +13,7 @@
 #include "engine/base/files/system_folders.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
+#include "engine/batch/output_check.h"
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
@@ -47,14 +48,23 @@ std::string StartFolder() {
     return IsThere(folder) ? folder : GetPicturesFolder().value_or("/");
 }
 
-// The name that was typed, without what memory sticks refuse, and with the extension of the chosen
-// type in place of another type's.
-std::string FitName(const std::string& path, const std::string& extension) {
+// ".jpg" for ".JPEG". Empty when no type has that extension.
+std::string GetTypeExtension(std::string_view typed) {
+    if (EqualsIgnoringCase(typed, ".eps")) return ".eps";  // counts as TIFF elsewhere
+    const std::optional<OutputType> type = ExtensionToOutputType(typed);
+    return type ? std::string(GetOutputTypeInfo(*type).extensions.front()) : std::string();
+}
+
+// The name that was typed, without what memory sticks refuse, and with the extension of its type.
+std::string FitName(const std::string& path, const std::vector<OutputTypeEntry>& types, int& type) {
     PathPieces pieces = SplitPath(path);
-    const bool isTypeName = EqualsIgnoringCase(pieces.extension, ".eps") ||
-                            ExtensionToOutputType(ToLowerAscii(pieces.extension)).has_value();
-    if (isTypeName) pieces.extension = {};
-    pieces.extension += extension;
+    const std::string extension = GetTypeExtension(pieces.extension);
+    // The name follows when a type is chosen, so another extension was typed on purpose.
+    const auto named = std::ranges::find(types, "*" + extension, &OutputTypeEntry::pattern);
+    if (named != types.end() && named->pattern != types[type].pattern)
+        type = static_cast<int>(named - types.begin());
+    if (!extension.empty()) pieces.extension = {};
+    pieces.extension += types[type].pattern.substr(1);
     const std::string typed = pieces.folder + pieces.name + pieces.extension;
     if (GetFileStatus(typed)) return typed;  // the person means that file
     for (std::string* part : {&pieces.name, &pieces.extension}) {
@@ -131,13 +141,16 @@ void SaveFormatOptions(const FormatOptions& options) {
     SaveOutputOptions(gPreferenceFile, options.dcs);
 }
 
-std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {
+// `typed` is the name that the person has typed before; empty the first time.
+std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& types, int& type,
+                             const std::string& typed) {
     AlbumChoice choice = ReadAlbumChoice();
-    FileDialog dialog{.owner = owner,
-                      .folder = choice.folder,
-                      .name = ProposeName(choice, types[type].pattern.substr(1)),
-                      .filter = type,
-                      .asksToReplace = false};  // `CheckOutputBeforeBatch` asks
+    FileDialog dialog{
+        .owner = owner,
+        .folder = choice.folder,
+        .name = typed.empty() ? ProposeName(choice, types[type].pattern.substr(1)) : typed,
+        .filter = type,
+        .asksToReplace = false};  // `MayWriteChosenFiles` asks
     for (const OutputTypeEntry& entry : types) {
         dialog.filters.push_back(
             {entry.description.substr(0, entry.description.find(" (")), entry.pattern});
@@ -163,7 +176,7 @@ std::string ChooseSingleFile(HWND owner, const std::vector<OutputTypeEntry>& typ
     type = std::clamp(dialog.filter, 0, static_cast<int>(types.size()) - 1);
     SaveFormatOptions(format);
     WriteAlbumChoice(choice);
-    return FitName(path, types[type].pattern.substr(1));
+    return FitName(path, types, type);
 }
 
 std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& types, int& type) {
@@ -196,6 +209,14 @@ void RememberName(const std::string& path) {
     }
 }
 
+// The name is another picture's. `before` is the current frame as it was before the choice.
+void TakeBackName(const FrameSettings& before) {
+    if (gGeneralSettings.saveFileBatch) return;
+    if (!before.hasOwnName) return TakeBackUnnamedSave();
+    CurrentFrame().outputName = before.outputName;
+    TheSessionView().FrameChanged();
+}
+
 }  // namespace
 
 bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
@@ -213,23 +234,23 @@ bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
         std::ranges::find(types, static_cast<OutputType>(gGeneralSettings.saveFileFileFormat),
                           &OutputTypeEntry::type);
     int type = last == types.end() ? 0 : static_cast<int>(last - types.begin());
-    const std::string path = gGeneralSettings.saveFileBatch ? ChooseBatchNames(owner, types, type)
-                                                            : ChooseSingleFile(owner, types, type);
-    if (path.empty()) return false;
-    if (!WriteOutputLocation(path)) {
-        ShowWarning(kPathTooLong);
-        return false;
+    const FrameSettings before = CurrentFrame();
+    std::string typed;
+    while (true) {
+        const std::string path = gGeneralSettings.saveFileBatch
+                                     ? ChooseBatchNames(owner, types, type)
+                                     : ChooseSingleFile(owner, types, type, typed);
+        if (path.empty()) return false;
+        typed = ExtractPathFileName(path);
+        if (!WriteOutputLocation(path)) {
+            ShowWarning(kPathTooLong);
+            continue;
+        }
+        RememberName(path);
+        WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(types[type].type);
+        if (MayWriteChosenFiles()) return true;
+        TakeBackName(before);
     }
-    RememberName(path);
-    WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(types[type].type);
-    return true;
-}
-
-void TakeBackOutputName(const FrameSettings& before) {
-    if (gGeneralSettings.saveFileBatch) return;
-    if (!before.hasOwnName) return TakeBackUnnamedSave();
-    CurrentFrame().outputName = before.outputName;
-    TheSessionView().FrameChanged();
 }
 
 }  // namespace qm

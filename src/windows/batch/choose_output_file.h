@@ -5,16 +5,13 @@
 #include <optional>
 
 #include "engine/formats/output_types.h"
-#include "engine/frames/frame_settings.h"
 #include "platform/window.h"
 
 namespace qm {
 
 // For the current frame, or in batch mode for all of them. Remembers the choice, which
-// `ReadOutputLocation` then answers. False when the person cancelled.
+// `ReadOutputLocation` then answers. Whoever doesn't want to replace files goes on choosing. False
+// when the person cancelled.
 bool ChooseOutputFile(HWND owner, std::optional<OutputType> only = {});
-// For a person who doesn't want to replace the chosen file: that name is another picture's.
-// `before` is the current frame as it was before the choice.
-void TakeBackOutputName(const FrameSettings& before);
 
 }  // namespace qm

@@ -143,12 +143,9 @@ void ProcessFrames() {
     }
     if (ShowChangedPicture()) return;
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
-    const FrameSettings before = CurrentFrame();
+    // First: nobody names files that can't be made.
+    if (!CheckOutputBeforeBatch()) return;
     if (savesFiles && !ChooseOutputFile(GetActiveWindow())) return;
-    if (!CheckOutputBeforeBatch()) {
-        if (savesFiles) TakeBackOutputName(before);
-        return;
-    }
     ShowOutputNotes(FindSessionNotes());
     WritePreviewParamRecord(gSessionFile, DescribePreview());
     if (!savesFiles) {

@@ -62,7 +62,7 @@ class SaveFramesTest : public test::DeliveryTest {
 TEST_F(SaveFramesTest, WritesAllFramesOfABatch) {
     // The screen ruling of a printed result isn't the resolution of its file.
     for (FrameSettings& frame : gFrameList) frame.outputResolution = 150;
-    ASSERT_TRUE(CheckOutputBeforeBatch());
+    ASSERT_TRUE(CheckOutputBeforeBatch() && MayWriteChosenFiles());
     const SaveSummary summary = SaveImage();
     EXPECT_TRUE(summary.IsComplete());
     ASSERT_EQ(summary.paths.size(), 3);
@@ -304,12 +304,12 @@ TEST_F(SaveFramesTest, NamesAPictureThatIsDamaged) {
 
 TEST_F(SaveFramesTest, AsksBeforeItReplacesFiles) {
     WritableGeneralSettings().saveFileBatch = 0;
-    EXPECT_TRUE(CheckOutputBeforeBatch());
+    EXPECT_TRUE(MayWriteChosenFiles());
     ASSERT_EQ(SaveImage().paths, std::vector{File("out/Holiday.tif")});
     m_alerts.answer = 1;  // Cancel
-    EXPECT_FALSE(CheckOutputBeforeBatch());
+    EXPECT_FALSE(MayWriteChosenFiles());
     m_alerts.answer = 2;  // Replace
-    EXPECT_TRUE(CheckOutputBeforeBatch());
+    EXPECT_TRUE(MayWriteChosenFiles());
     ASSERT_EQ(m_alerts.texts.size(), 2);
     EXPECT_NE(m_alerts.texts[0].find("\"Holiday.tif\""), std::string::npos);
 }
@@ -327,10 +327,10 @@ TEST_F(SaveFramesTest, AsksAnotherQuestionBeforeItReplacesAnotherPhotograph) {
     BorrowImage(File("picture.tif"));
     m_alerts.answer = 2;  // Replace; No
     take("out/Holiday.tif", "2026:12:28 12:00:02");
-    EXPECT_TRUE(CheckOutputBeforeBatch()) << "the same one again";
+    EXPECT_TRUE(MayWriteChosenFiles()) << "the same one again";
     EXPECT_EQ(m_alerts.texts.size(), 1);
     take("out/Holiday.tif", "2026:12:27 08:00:01");
-    EXPECT_FALSE(CheckOutputBeforeBatch());
+    EXPECT_FALSE(MayWriteChosenFiles());
     constexpr int kOtherPhotographs = 61909;  // text
     ASSERT_EQ(m_alerts.texts.size(), 2);
     EXPECT_EQ(m_alerts.texts[1], TextWithFileNames(kOtherPhotographs, {"Holiday.tif"}));
@@ -341,10 +341,10 @@ TEST_F(SaveFramesTest, AsksAboutSeveralFilesWhenPlatesExist) {
     WritableGeneralSettings().saveFileFileFormat = static_cast<uint8_t>(OutputType::Dcs);
     SaveOutputOptions(gPreferenceFile, DcsOptions{.isMultiFile = 1});
     WriteOutputLocation(File("out/Holiday.eps"));
-    EXPECT_TRUE(CheckOutputBeforeBatch());
+    EXPECT_TRUE(MayWriteChosenFiles());
     SaveFileAtomically(File("out/HolidayC.eps"), std::string("a plate"));
     m_alerts.answer = 1;  // Cancel
-    EXPECT_FALSE(CheckOutputBeforeBatch());
+    EXPECT_FALSE(MayWriteChosenFiles());
     constexpr int kReplacesSeveral = 188;  // text
     EXPECT_EQ(m_alerts.texts, std::vector{TextWithFileNames(kReplacesSeveral, {"HolidayC.eps"})});
 }
@@ -365,7 +365,7 @@ TEST_F(SaveFramesTest, ReplacesNoFileThatHasComeSinceTheQuestion) {
     };
     const std::vector<std::string> paths =
         MakeBatchFileNames(File("out/Holiday.tif"), WriterKind::Tiff, gFrameList, gGeneralSettings);
-    ASSERT_TRUE(CheckOutputBeforeBatch());
+    ASSERT_TRUE(MayWriteChosenFiles());
     const OtherProgram other({paths[0], paths[1]});
     const SaveSummary summary = SaveImage();
     EXPECT_EQ(summary.paths, std::vector{paths[2]});
@@ -380,7 +380,7 @@ TEST_F(SaveFramesTest, NeverReplacesTheOpenPicture) {
     std::filesystem::create_directory_symlink(m_home.Folder().Path(), File("link"));
     WriteOutputLocation(File("link/picture.tif"));
     m_alerts.answer = 2;
-    EXPECT_FALSE(CheckOutputBeforeBatch());
+    EXPECT_FALSE(MayWriteChosenFiles());
     const SaveSummary summary = SaveImage();
     EXPECT_EQ(summary.failures, 1);
     EXPECT_EQ(WidthOf(File("picture.tif")), 600);

@@ -22,6 +22,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
 #include "platform/base/volumes.h"
+#include "platform/test_desktop.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
@@ -76,10 +77,52 @@ TEST_F(ChooseOutputFileTest, GivesSingleFilesTheExtensionOfTheirType) {
                  {"12:30", "12:30.tif"},  // is there, and will be replaced
                  {"?", "_.tif"}};
     ASSERT_TRUE(SaveFileAtomically(Path("12:30.tif"), "old"));
+    test::AlertList alerts;
+    alerts.answer = 2;  // Replace
     for (const auto& [typed, kept] : cases) {
         test::AnswerFile({Path(typed)});
         ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
         EXPECT_EQ(ReadOutputLocation(), Path(kept));
+    }
+}
+
+TEST_F(ChooseOutputFileTest, ATypedExtensionChoosesItsType) {
+    using enum OutputType;
+    WritableGeneralSettings().generalColourModelRGBModel = 1;
+    const struct {
+        OutputType before;
+        const char* typed;
+        const char* kept;
+        OutputType type;
+    } cases[] = {{Jpeg, "master.tif", "master.tif", Tiff},
+                 {Tiff, "copy.JPEG", "copy.jpg", Jpeg},
+                 {Tiff, "page.eps", "page.eps", Epsf},
+                 {Jpeg, "film 1.2", "film 1.2.jpg", Jpeg}};
+    for (const auto& [before, typed, kept, type] : cases) {
+        WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(before);
+        test::AnswerFile({Path(typed)});
+        ASSERT_TRUE(ChooseOutputFile(nullptr));
+        EXPECT_EQ(ReadOutputLocation(), Path(kept));
+        EXPECT_EQ(gGeneralSettings.saveFileFileFormat, static_cast<int32_t>(type));
+    }
+}
+
+TEST_F(ChooseOutputFileTest, ComesBackAsItWasWhenThePersonDoesNotWantToReplaceAFile) {
+    struct Answers : test::AlertList {
+        int Show(const AlertRequest& request) override {
+            AlertList::Show(request);
+            return texts.size() == 1 ? 1 : 2;  // Cancel, then Replace
+        }
+    } answers;
+    ASSERT_TRUE(SaveFileAtomically(Path("mill.jpg"), "another picture"));
+    const std::string typed = Path("mill.jpg") + "\n";
+    for (const uint8_t hasOwnName : {0, 1}) {
+        answers.texts.clear();
+        CurrentFrame().hasOwnName = hasOwnName;
+        test::TypeIntoFileDialog((typed + "\n").c_str());
+        EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Jpeg));
+        EXPECT_EQ(answers.texts.size(), 2);
+        EXPECT_EQ(ReadOutputLocation(), Path("mill.jpg"));
     }
 }
 
