@@ -42,6 +42,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/settings/units.h"
 #include "engine/source/current_image.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/session_view.h"
 #include "main_session.h"
 #include "platform/base/files.h"
@@ -696,6 +697,53 @@ TEST_F(JobWindowTest, AsksBeforeItTakesTheNextScanOfANameForItsOwn) {
         EXPECT_EQ(startAgain(IDYES), JobStatus::kDone);
         EXPECT_EQ(ListFolder(folder).size(), 2);
         gJob->isModified = false;
+    });
+}
+
+// The job goes to the archive with its scans, and the person's work on the new ones stays here.
+TEST_F(JobWindowTest, FindsArchivedScansWhoseNamesHaveNewOnes) {
+    const std::string folder = m_home.Folder().File("out");
+    const std::string archive = m_home.Folder().File("archive");
+    const std::vector<std::string> names{"Scan1.tif", "Scan2.tif", "Scan3.tif"};
+    const auto scan = [&](const std::string& name, uint8_t level) {
+        test::WriteTaggedPicture(m_home.Folder().File(name), {}, 60, 40,
+                                 std::vector<uint8_t>(60 * 40, level));
+    };
+    for (const std::string& path : {folder, archive}) std::filesystem::create_directory(path);
+    std::vector<std::string> scans;
+    for (const std::string& name : names) {
+        scan(name, static_cast<uint8_t>(100 + scans.size()));
+        scans.push_back(m_home.Folder().File(name));
+    }
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = scans}, *gJob));
+        gJob->output.path = folder + "/Pict";
+        RefreshJobWindow();
+        for (const std::string& name : names)
+            std::filesystem::rename(m_home.Folder().File(name), archive + "/" + name);
+        for (const char* const name : {"Scan1.tif", "Scan2.tif"}) scan(name, 200);
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        ASSERT_EQ(OpenPicture(scans[0]), SwitchResult::kSwitched);
+        gFrameList.push_back(CurrentFrame());
+        ASSERT_TRUE(SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)));
+        const std::string workOnNewScan = FindStoreName(scans[0]);
+
+        test::WhenModal([&](HWND dialog) {
+            ASSERT_EQ(GetDialogId(dialog), dialogs::missing_picture::kDialog);
+            test::AnswerFile({archive + "/Scan3.tif"});
+            test::ClickItem(dialog, dialogs::missing_picture::kSearch);
+            test::ClickItem(dialog, dialogs::missing_picture::kChangeAll);
+        });
+        Press(kStart);
+        for (size_t n = 0; n < names.size(); ++n) {
+            EXPECT_EQ(gJob->entries[n].path, archive + "/" + names[n]);
+            EXPECT_EQ(gJob->entries[n].Status(), JobStatus::kDone);
+        }
+        EXPECT_EQ(FindStoreName(scans[0]), workOnNewScan);
+        EXPECT_NE(FindStoreName(archive + "/Scan1.tif"), workOnNewScan);
+        gJob.reset();
     });
 }
 

@@ -202,9 +202,23 @@ class PictureFinder {
         Move(entry, found.path);
         return true;
     }
+    // A scanner may have used the name again, and then another picture is there, whose stored work
+    // stays with it. True when the entry's own was found in the new folder.
+    bool FindBehindNamesake(JobEntry& entry) const {
+        const auto moved = m_folders.find(SplitPath(entry.path).folder);
+        if (!entry.HasFile() || moved == m_folders.end() || IsOwnPicture(entry, entry.path))
+            return false;
+        const std::string path = moved->second + ExtractPathFileName(entry.path);
+        if (path.size() > kLongestJobPath || !IsOwnPicture(entry, path)) return false;
+        MoveEntry(entry, path);
+        return true;
+    }
     bool IsStopped() const { return m_isStopped; }
 
  private:
+    static bool IsOwnPicture(const JobEntry& entry, const std::string& path) {
+        return ComparePhotographs(entry, IdentifyPicture(path)) == SamePhotograph::kYes;
+    }
     // The entry needs what is stored for its picture.
     static void Move(JobEntry& entry, const std::string& path) {
         MovePictureStore(entry.path, path);
@@ -340,6 +354,8 @@ bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask) 
         if (isChosen) left.push_back(entries.size());
         entries.push_back(std::move(entry));
     }
+    // Only now the new folders are known.
+    for (const size_t place : left) isModified |= finder.FindBehindNamesake(entries[place]);
     job.entries = std::move(entries);
     job.isModified = isModified;
     chosen = std::move(left);
