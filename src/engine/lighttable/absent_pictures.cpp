@@ -20,6 +20,8 @@ constexpr FourCharCode kPresentType = MakeFourCharCode("LTPC"),
                        kAbsentType = MakeFourCharCode("LTAC");
 // The entries of the absent ones, in the same order.
 constexpr FourCharCode kEntriesType = MakeFourCharCode("LTAE");
+// All file names that the album has had: name, size and time of the file, its cell.
+constexpr FourCharCode kNamesType = MakeFourCharCode("LTFN");
 
 bool HasMoreThanAPlace(const AlbumEntry& entry) {
     return !entry.comment.empty() || !entry.displayName.empty() || entry.mark != 0 || entry.turn;
@@ -53,10 +55,20 @@ void AbsentPictures::Read(const ResourceFile& file, const std::string& folder) {
     };
     read(kPresentType,
          [&](const std::string& name, Content content) { m_present[name] = std::move(content); });
+    if (const auto names = ViewResource(file, kNamesType, kAlbumRecordId)) {
+        for (FieldReader reader(*names); reader.Left() > 0;) {
+            const std::string name = ReadText(reader);
+            const FileMark mark{reader.Read<int64_t>(), reader.Read<int64_t>()};
+            const RECT cell = ReadAlbumRect(reader.ReadBytes(4 * sizeof(int32_t)));
+            if (!reader.Failed()) m_names[name] = {mark, cell};
+        }
+    }
     const auto data = ViewResource(file, kEntriesType, kAlbumRecordId);
     if (!data) return;
     for (AlbumEntry& entry : DecodeAlbumEntries(*data, folder)) {
-        entry.path = folder + ExtractPathFileName(entry.path);
+        const std::string name = ExtractPathFileName(entry.path);
+        m_names.try_emplace(name, NotedName{{}, entry.cellRect});  // of earlier versions
+        entry.path = folder + name;
         m_absent.push_back({std::move(entry), {}});
     }
     auto next = m_absent.begin();
@@ -71,6 +83,15 @@ std::map<FourCharCode, std::vector<uint8_t>> AbsentPictures::Encode(
     const std::string& folder) const {
     // Empty ones, too, which take the place of earlier ones.
     std::map<FourCharCode, std::vector<uint8_t>> records{{kPresentType, {}}, {kAbsentType, {}}};
+    for (const auto& [name, noted] : m_names) {
+        std::vector<uint8_t>& block = records[kNamesType];
+        AppendText(block, name);
+        AppendField(block, noted.file.size);
+        AppendField(block, noted.file.modified);
+        const RECT& cell = noted.cellRect;
+        for (const int32_t side : {cell.left, cell.top, cell.right, cell.bottom})
+            AppendField(block, side);
+    }
     const auto append = [](std::vector<uint8_t>& block, const std::string& name,
                            const Content& content) {
         AppendText(block, name);
@@ -95,12 +116,15 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
     std::map<std::string, Content> present;
     for (const AlbumEntry& entry : now) {
         listed.insert(entry.path);
-        if (entry.waitsForCopy || !HasMoreThanAPlace(entry)) continue;
+        if (entry.waitsForCopy) continue;
         const std::string name = ExtractPathFileName(entry.path);
         const FileMark file = GetFileMark(entry.path);
-        Content& content = present[name] = m_present[name];
         // It may be away for the moment in which another program saves it.
-        if (content.file == file || file == FileMark()) continue;
+        const bool isThere = file != FileMark();
+        if (isThere) m_names[name] = {file, entry.cellRect};
+        if (!HasMoreThanAPlace(entry)) continue;
+        Content& content = present[name] = m_present[name];
+        if (content.file == file || !isThere) continue;
         const PictureIdentity identity = IdentifyPicture(entry.path);
         content = {file, identity.taken, identity.sample};
     }
@@ -122,12 +146,16 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
     m_present = std::move(present);
 }
 
+AbsentPictures::NotedName AbsentPictures::FindName(const std::string& path) const {
+    const auto found = m_names.find(ExtractPathFileName(path));
+    return found == m_names.end() ? NotedName() : found->second;
+}
+
 AbsentPictures::Match AbsentPictures::Find(const std::string& path) const {
     Match best;
     std::optional<PictureIdentity> now;
     for (const auto& [entry, content] : m_absent | std::views::reverse) {
         if (entry.path != path) continue;
-        if (!best.entry) best.entry = &entry;  // for its place
         if (!now) now = IdentifyPicture(path);
         const SamePhotograph isSame = ComparePhotographs(
             {.path = path, .taken = content.taken, .sample = content.sample}, *now);

@@ -1,6 +1,6 @@
 // What an album keeps of pictures whose files are away for a while, taken out to be retouched or in
-// the trash, if a person has given them a text, a mark or a turn. A file that comes to the album
-// gets these only if it is the same photograph, but the place of its name in any case.
+// the trash. A file that comes to the album gets the text, the mark and the turn that a person has
+// given only if it is the same photograph, but the place of its name in any case.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +25,15 @@ class AbsentPictures {
     // are gone, and notes what is in the files of the others.
     void Follow(const std::vector<AlbumEntry>& before, const std::vector<AlbumEntry>& now);
 
+    // What was noted of a file name when there was such a file last. Empty: there was none.
+    struct NotedName {
+        FileMark file;
+        RECT cellRect = {};
+    };
+    NotedName FindName(const std::string& path) const;
+
     struct Match {
-        const AlbumEntry* entry = nullptr;  // null: nothing is known of this name
+        const AlbumEntry* entry = nullptr;  // null: nobody has written about this name
         SamePhotograph isSame = SamePhotograph::kNo;
     };
     Match Find(const std::string& path) const;
@@ -42,6 +49,7 @@ class AbsentPictures {
         Content content;
     };
 
+    std::map<std::string, NotedName> m_names;
     std::map<std::string, Content> m_present;  // by file name; only where more than a place is kept
     std::vector<Absent> m_absent;              // the latest last
 };

@@ -47,18 +47,6 @@ void WriteRect(std::span<uint8_t> entry, size_t at, const RECT& rect) {
     }
 }
 
-// Files may come from anywhere: no view could show what lies beyond these limits.
-RECT ReadRect(std::span<const uint8_t> entry, size_t at) {
-    constexpr int32_t kFarthest = 10'000'000, kLargest = 4096;
-    const auto side = [&](size_t n) { return ReadField<int32_t>(entry, at + n * 4).value_or(0); };
-    RECT rect;
-    rect.left = std::clamp(side(0), 0, kFarthest);
-    rect.top = std::clamp(side(1), 0, kFarthest);
-    rect.right = std::clamp(side(2), rect.left, rect.left + kLargest);
-    rect.bottom = std::clamp(side(3), rect.top, rect.top + kLargest);
-    return rect;
-}
-
 void WriteText(std::span<uint8_t> entry, size_t at, const std::string& text) {
     const std::string cut = CutText(text, kTextSize - 1);
     std::ranges::copy(cut, entry.begin() + at);
@@ -261,6 +249,17 @@ bool OpenSharedStore(ResourceFile& file, const std::string& path) {
 
 // --- Records --------------------------------------------------------------------------------
 
+RECT ReadAlbumRect(std::span<const uint8_t> entry, size_t at) {
+    constexpr int32_t kFarthest = 10'000'000, kLargest = 4096;
+    const auto side = [&](size_t n) { return ReadField<int32_t>(entry, at + n * 4).value_or(0); };
+    RECT rect;
+    rect.left = std::clamp(side(0), 0, kFarthest);
+    rect.top = std::clamp(side(1), 0, kFarthest);
+    rect.right = std::clamp(side(2), rect.left, rect.left + kLargest);
+    rect.bottom = std::clamp(side(3), rect.top, rect.top + kLargest);
+    return rect;
+}
+
 std::vector<uint8_t> EncodeAlbumEntries(std::span<const AlbumEntry> entries,
                                         const std::string& folder) {
     std::vector<uint8_t> bytes(entries.size() * kEntrySize);
@@ -294,8 +293,8 @@ std::vector<AlbumEntry> DecodeAlbumEntries(std::span<const uint8_t> bytes,
     for (; !bytes.empty(); bytes = bytes.subspan(kEntrySize)) {
         const std::span<const uint8_t> in = bytes.first(kEntrySize);
         AlbumEntry entry;
-        entry.pictureRect = ReadRect(in, kPictureRectAt);
-        entry.cellRect = ReadRect(in, kCellRectAt);
+        entry.pictureRect = ReadAlbumRect(in, kPictureRectAt);
+        entry.cellRect = ReadAlbumRect(in, kCellRectAt);
         entry.hasImage = in[kHasImageAt] != 0;
         entry.path = ReadText(in, kPathAt);
         if (!entry.path.starts_with('/')) {
@@ -406,10 +405,7 @@ std::optional<Album> Album::Open(const std::string& name) {
 }
 
 bool Album::SyncWithFolder() {
-    std::set<std::string> listed;
-    const size_t before = entries.size();
     bool isChanged = false;
-    std::vector<AlbumEntry> kept;
     for (AlbumEntry& entry : entries) {
         // Of a source with a very long path only the name may be left.
         if (entry.waitsForCopy && LiesIn(entry.path, m_folder)) {
@@ -418,41 +414,69 @@ bool Album::SyncWithFolder() {
             isChanged = true;
         }
         isChanged |= FollowFolder(entry, m_folder);
+    }
+    // Before those go whose files have only got other names.
+    isChanged |= AddNewPictures();
+    std::set<std::string> listed;
+    const size_t gone = std::erase_if(entries, [&](const AlbumEntry& entry) {
+        if (entry.waitsForCopy) return false;
         const std::optional<FileStatus> status = GetFileStatus(entry.path);
         const bool isPicture = status ? !status->isFolder : !IsMissing(entry.path);
-        const bool isThere = isPicture && listed.insert(entry.path).second;
-        if (entry.waitsForCopy || isThere) kept.push_back(std::move(entry));
-    }
-    entries = std::move(kept);
-    isChanged |= entries.size() != before;
-    return AddNewPictures() || isChanged;
+        return !isPicture || !listed.insert(entry.path).second;
+    });
+    return isChanged || gone != 0;
 }
 
 bool Album::AddNewPictures() {
     std::set<std::string> listed;
     for (const AlbumEntry& entry : entries) listed.insert(entry.path);
-    std::vector<AlbumEntry> found;
-    for (const FolderEntry& file : ListFolder(m_folder)) {
-        if (!IsPicture(m_folder, file) || listed.contains(m_folder + file.name)) continue;
-        found.emplace_back().path = m_folder + file.name;
-    }
-    if (found.empty()) return false;
+    std::vector<FolderEntry> files = ListFolder(m_folder);
+    std::erase_if(files, [&](const FolderEntry& file) {
+        return !IsPicture(m_folder, file) || listed.contains(m_folder + file.name);
+    });
+    if (files.empty()) return false;
     AbsentPictures absent;
     if (ResourceFile file; file.OpenReadOnly(m_folder + std::string(kAlbumFileName)))
         absent.Read(file, m_folder);
-    for (AlbumEntry& entry : found) {
+    FollowRenamed(absent, files);
+    for (const FolderEntry& file : files) {
+        AlbumEntry entry;
+        entry.path = m_folder + file.name;
+        entry.cellRect = absent.FindName(entry.path).cellRect;
         const auto [old, isSame] = absent.Find(entry.path);
-        if (old && isSame == SamePhotograph::kYes) entry = *old;
-        if (old && isSame == SamePhotograph::kUnknown) m_uncertain.push_back(*old);
+        if (isSame == SamePhotograph::kYes) entry = *old;
+        if (isSame == SamePhotograph::kUnknown) m_uncertain.push_back(*old);
         // Another picture may lie there now, and mustn't be covered.
-        const bool isFree = old && std::ranges::none_of(entries, [&](const AlbumEntry& other) {
-                                return DoRectsMeet(other.cellRect, old->cellRect);
-                            });
-        entry.cellRect = isFree ? old->cellRect : RECT();
-        entry.pictureRect = isFree ? old->pictureRect : RECT();
+        const bool isTaken = std::ranges::any_of(entries, [&](const AlbumEntry& other) {
+            return DoRectsMeet(other.cellRect, entry.cellRect);
+        });
+        if (isTaken) entry.cellRect = entry.pictureRect = {};
+        entries.push_back(std::move(entry));
     }
-    entries.insert(entries.end(), found.begin(), found.end());
     return true;
+}
+
+void Album::FollowRenamed(const AbsentPictures& names, std::vector<FolderEntry>& files) {
+    struct Fitting {
+        std::vector<AlbumEntry*> missing;
+        std::vector<std::string> found;
+    };
+    std::map<std::pair<int64_t, int64_t>, Fitting> byMark;
+    for (const FolderEntry& file : files)
+        byMark[{file.status.size, file.status.modified}].found.push_back(file.name);
+    for (AlbumEntry& entry : entries) {
+        const FileMark mark = names.FindName(entry.path).file;
+        const auto fitting = byMark.find({mark.size, mark.modified});
+        if (fitting != byMark.end() && !entry.waitsForCopy && IsMissing(entry.path))
+            fitting->second.missing.push_back(&entry);
+    }
+    std::set<std::string> followed;
+    for (const auto& [mark, fitting] : byMark) {
+        if (fitting.missing.size() != 1 || fitting.found.size() != 1) continue;
+        fitting.missing[0]->path = m_folder + fitting.found[0];
+        followed.insert(fitting.found[0]);
+    }
+    std::erase_if(files, [&](const FolderEntry& file) { return followed.contains(file.name); });
 }
 
 bool Album::Save() {

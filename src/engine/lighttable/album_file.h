@@ -17,7 +17,9 @@
 
 namespace qm {
 
+class AbsentPictures;
 class ResourceFile;
+struct FolderEntry;
 
 inline constexpr std::string_view kAlbumFileName = "info.alb";
 inline constexpr int32_t kAlbumRecordId = 129;  // of all its records
@@ -65,11 +67,12 @@ class Album {
 
     std::vector<AlbumEntry> entries;
 
-    // Adds the pictures that lie in the folder and aren't listed, and drops those whose files are
-    // gone. These are as they were when they come back. Waiting pictures stay as they are. Answers
-    // whether anything changed.
+    // Adds the pictures that lie in the folder and aren't listed, follows those that another
+    // program has renamed, and drops those whose files are gone. These are as they were when they
+    // come back. Waiting pictures stay as they are. Answers whether anything changed.
     bool SyncWithFolder();
-    // Only the first of it. Programs that save a picture anew may take its file away for a while.
+    // The same, but drops none: programs that save a picture anew may take its file away for a
+    // while.
     bool AddNewPictures();
     // What was written about pictures of the same names as some that were added since the last
     // call. Nobody can know whether these are the same ones, retouched, or the next scans.
@@ -88,6 +91,10 @@ class Album {
     AlbumEntry* Find(const std::string& path);
 
  private:
+    // A missing picture and a new file with its size and time are one, where only one fits. Takes
+    // those out of `files`.
+    void FollowRenamed(const AbsentPictures& names, std::vector<FolderEntry>& files);
+
     std::string m_name;
     std::string m_folder;
     std::vector<AlbumEntry> m_stored;  // as the file had them when it was last read or written
@@ -114,5 +121,8 @@ std::vector<uint8_t> EncodeAlbumEntries(std::span<const AlbumEntry> entries,
                                         const std::string& folder);
 std::vector<AlbumEntry> DecodeAlbumEntries(std::span<const uint8_t> bytes,
                                            const std::string& folder);
+// Four sides of 32 bits. Files may come from anywhere: no view could show what lies beyond the
+// limits that this keeps.
+RECT ReadAlbumRect(std::span<const uint8_t> bytes, size_t at = 0);
 
 }  // namespace qm

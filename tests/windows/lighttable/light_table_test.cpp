@@ -899,6 +899,21 @@ TEST_F(AlbumTest, SeesWhatOtherProgramsDoInItsFolder) {
     WaitFor([&] { return Stored("3.tif") == "/0"; });
 }
 
+// Whoever sees it twice deletes "the double", which is the only file.
+TEST_F(AlbumTest, FollowsAPictureThatAnotherProgramRenames) {
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif", Folder() + "/2.tif"}, 3);
+    const AlbumGrid& grid = GetLightTableWindow()->Grid();
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    album->Find(AlbumFolder() + "1.tif")->comment = "At sea";
+    ASSERT_TRUE(album->Save());
+    TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});  // looks again
+    const RECT place = grid.Pictures().at(grid.FindPath(AlbumFolder() + "1.tif")).cellRect;
+    fs::rename(AlbumFolder() + "1.tif", AlbumFolder() + "sea.tif");
+    WaitFor([&] { return Stored("sea.tif") == "At sea/0"; });
+    ASSERT_EQ(grid.Count(), 3);
+    EXPECT_EQ(grid.Pictures().at(grid.FindPath(AlbumFolder() + "sea.tif")).cellRect, place);
+}
+
 // Also out of view, where it looks only now and then.
 TEST_F(AlbumTest, LooksAtAllFilesBeforeAContactSheet) {
     constexpr int kSheetOfAlbum = 10542;
