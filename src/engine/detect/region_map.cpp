@@ -25,18 +25,23 @@ struct RegionMap {
 
 constexpr int64_t kRowsPerTask = 64;
 
-RegionMap MakeGreyMap(const Rows<const uint8_t>& picture) {
-    RegionMap grey(picture.width, picture.count);
+template <class Tone>
+RegionMap MakeToneMap(const Rows<const uint8_t>& picture, Tone tone) {
+    RegionMap tones(picture.width, picture.count);
     ParallelRows(
         picture.count,
         [&](int64_t first, int64_t last) {
             for (auto y = static_cast<int32_t>(first); y < last; ++y) {
-                uint8_t* out = grey.Row(y);
-                for (int32_t x = 0; x < picture.width; ++x) out[x] = Luma(picture, x, y);
+                uint8_t* out = tones.Row(y);
+                for (int32_t x = 0; x < picture.width; ++x) out[x] = tone(x, y);
             }
         },
         kRowsPerTask);
-    return grey;
+    return tones;
+}
+
+RegionMap MakeGreyMap(const Rows<const uint8_t>& picture) {
+    return MakeToneMap(picture, [&](int32_t x, int32_t y) { return Luma(picture, x, y); });
 }
 
 // The most frequent tone in a few rows and columns along the edge, `inset` cells away from it.
@@ -155,13 +160,11 @@ PointList TraceRegionOutline(RegionMap& map, const POINT& seed) {
 // Sets the cells that lie more than `threshold` from the background, after the tones are stretched
 // to the whole range and averaged over squares of `radius`. The background is the most frequent
 // tone along the picture's edge.
-RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, IgnoredTones ignored,
-                         int threshold) {
-    const int32_t width = picture.width;
-    const int32_t height = picture.count;
+RegionMap BuildBinaryMap(RegionMap grey, int radius, IgnoredTones ignored, int threshold) {
+    const int32_t width = grey.width;
+    const int32_t height = grey.height;
     RegionMap map(width, height);
     if (width <= 2 * radius || height <= 2 * radius) return map;
-    RegionMap grey = MakeGreyMap(picture);
     const auto [darkest, brightest] = std::minmax_element(grey.cells.begin(), grey.cells.end());
     const ToneSpan tones{*darkest, *brightest};
     const int background = FindBackground(grey, radius);
@@ -193,6 +196,19 @@ RegionMap BuildBinaryMap(const Rows<const uint8_t>& picture, int radius, Ignored
         },
         kRowsPerTask);
     return map;
+}
+
+// Film is what differs from its surroundings in at least one colour: the densest sky on a negative
+// still lets red through, a holder lets nothing through.
+RegionMap BuildFilmMap(const Rows<const uint8_t>& picture, IgnoredTones ignored) {
+    RegionMap film(picture.width, picture.count);
+    for (int plane = 0; plane < 3; ++plane) {
+        const RegionMap map = BuildBinaryMap(
+            MakeToneMap(picture, [&](int32_t x, int32_t y) { return picture.At(x, y, plane); }), 1,
+            ignored, 25);
+        for (size_t i = 0; i < film.cells.size(); ++i) film.cells[i] |= map.cells[i];
+    }
+    return film;
 }
 
 // Sets every cell with a set one in the square around it. Cells within `radius` of the map's edge
@@ -245,17 +261,19 @@ QuadList FindCandidateOutlines(const Rows<const uint8_t>& picture, const MapSett
     switch (settings.kind) {
         case MapKind::kReflective:
         case MapKind::kLargeReflective:
-            map = BuildBinaryMap(picture, settings.kind == MapKind::kReflective ? 1 : 0,
-                                 settings.ignored, settings.threshold);
+            map =
+                BuildBinaryMap(MakeGreyMap(picture), settings.kind == MapKind::kReflective ? 1 : 0,
+                               settings.ignored, settings.threshold);
             map = DilateRegionMask(ExtractEdgeBand(map, 2, 3), 3);
             break;
         case MapKind::kTransparent:
-            map = BuildBinaryMap(picture, 0, settings.ignored, 25);
+            map = BuildFilmMap(picture, settings.ignored);
             map = DilateRegionMask(ExtractEdgeBand(map, 5, 6), 4);
             growth = 2;
             break;
         case MapKind::kInsideRegion:
-            map = DilateRegionMask(BuildBinaryMap(picture, 0, settings.ignored, 25), 4);
+            map =
+                DilateRegionMask(BuildBinaryMap(MakeGreyMap(picture), 0, settings.ignored, 25), 4);
             growth = -2;
             break;
     }

@@ -17,7 +17,7 @@ enum class IgnoredTones { kNone, kBright, kDark, kBoth };
 enum class MapKind {
     kReflective,       // prints on a lid
     kLargeReflective,  // the same, without smoothing
-    kTransparent,      // film and mounts: regions are taken a little larger than their edge
+    kTransparent,      // film and mounts, by each colour; taken a little larger than their edge
     kInsideRegion,     // prints within a region that was found before: taken a little smaller
 };
 struct MapSettings {

@@ -54,6 +54,16 @@ class RectangleSums {
     std::vector<int64_t> m_sums;
 };
 
+// Behind the holder and the light beside the film's end. The few grey pixels between these two are
+// no film yet.
+int32_t FindFilmStart(const Rows<const uint8_t>& strip) {
+    constexpr int32_t kSoftEdge = 3;
+    int32_t start = 0;
+    for (int32_t x = 0; x < strip.width - 1 && x - start < kSoftEdge; ++x)
+        if (IsBlackOrWhite(PixelAt(strip, x, strip.count / 2))) start = x + 1;
+    return start;
+}
+
 // The unexposed film between two frames: the most uniform place of a strip. On negatives it is the
 // brightest, and grain takes a share of the light: in tones, dense pictures have less of it.
 struct FilmGap {
@@ -190,8 +200,7 @@ QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, 
     const int32_t height = strip.count;
     const SIZE nominal{std::min(frame.cx, width), std::min(frame.cy, height)};
     if (nominal.cx < 1 || nominal.cy < 1) return {};
-    int32_t start = 0;
-    while (start < width - 1 && IsBlackOrWhite(PixelAt(strip, start, height / 2))) ++start;
+    int32_t start = FindFilmStart(strip);
     if (width - start < nominal.cx) return {};
 
     const int32_t lastGap = start + 2 * nominal.cx + 3 > width

@@ -79,6 +79,22 @@ TEST(FrameDetector, CutsFilmStripsIntoFrames) {
         }
 }
 
+// Their tones are nearly those of the holder, which hides the film's edges but not the light beside
+// its ends.
+TEST(FrameDetector, FindsDensePicturesInTheWindowOfAHolder) {
+    for (const float tone : {4.0F, 15.0F}) {
+        const SceneColor holder{tone, tone, tone};
+        ScanScene scene(260, 60, 150, holder);
+        scene.Fill({130, 30, 234, 35}, kLight);
+        const auto frames =
+            scene.DrawStrip({130, 30, 228, 35}, 6, {195, 130, 95}, {tone + 32, tone + 8, tone + 2},
+                            {tone + 70, tone + 30, tone + 20});
+        for (const double y : {8.5, 51.5}) scene.Fill({130, y, 234, 18}, holder);
+        const QuadList quads = Detect(scene, scene.Scan(), FrameSearch::kInverted);
+        EXPECT_LT(MeasureError(quads, frames, scene.PixelsPerMm()), 1.5) << tone;
+    }
+}
+
 TEST(FrameDetector, FindsTheWindowsOfMounts) {
     for (const double tilt : {0.0, 3.0}) {
         ScanScene scene(220, 160, 150, kLight);
