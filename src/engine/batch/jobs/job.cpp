@@ -145,4 +145,16 @@ JobEntry& AddEntry(Job& job, JobEntry entry) {
     return job.entries.emplace_back(std::move(entry));
 }
 
+void InsertEntries(Job& job, size_t place, const StoredJob& pasted) {
+    for (JobEntry entry : pasted.entries) {
+        MakeOutputNameUnique(job, entry.Frame());
+        const bool hasOwnFile = pasted.output.path == job.output.path &&
+                                std::ranges::find(job.entries, entry.FileNumber(),
+                                                  &JobEntry::FileNumber) == job.entries.end();
+        if (!hasOwnFile) entry.SetFileNumber({});
+        job.entries.insert(job.entries.begin() + place++, std::move(entry));
+    }
+    job.isModified = true;
+}
+
 }  // namespace qm

@@ -48,5 +48,7 @@ void MakeOutputNameUnique(const Job& job, FrameSettings& frame);
 
 // Appends a copy of the entry, under a name of its own.
 JobEntry& AddEntry(Job& job, JobEntry entry);
+// From the clipboard. What was cut out comes back with its file, once and into the same series.
+void InsertEntries(Job& job, size_t place, const StoredJob& pasted);
 
 }  // namespace qm

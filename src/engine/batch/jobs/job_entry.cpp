@@ -9,6 +9,14 @@ std::string JobEntry::OwnName() const {
     return Frame().hasOwnName ? LoadText(Frame().outputName) : std::string();
 }
 
+std::optional<int> JobEntry::FileNumber() const {
+    return settings.fileNumber > 0 ? std::optional(settings.fileNumber - 1) : std::nullopt;
+}
+
+void JobEntry::SetFileNumber(std::optional<int> number) {
+    settings.fileNumber = static_cast<uint16_t>(number ? *number + 1 : 0);
+}
+
 void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice) {
     SetFrameOrientation(entry.Frame(), choice);
     entry.settings.mirrorH = choice.mirrorH;

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <type_traits>
 
@@ -91,7 +92,7 @@ struct JobEntrySettings {
     uint8_t mirrorV = 0;
     int16_t rotation = 0;
     JobColorSettings colors;
-    std::array<uint8_t, 2> reserved6730{};
+    uint16_t fileNumber = 0;                   // 1 more than that of the entry; 0: none
     std::array<uint8_t, 8> filmStripOffset{};  // a double, which doesn't lie on its boundary
     uint8_t frameDetection = 1;                // the setting behind a tool icon, 0 to 3
     uint8_t findsFrame = 0;                    // when the job runs
@@ -104,6 +105,7 @@ static_assert(offsetof(JobEntrySettings, extras) == 5536);
 static_assert(offsetof(JobEntrySettings, previewCopy) == 6328);
 static_assert(offsetof(JobEntrySettings, status) == 6396);
 static_assert(offsetof(JobEntrySettings, colors) == 6404);
+static_assert(offsetof(JobEntrySettings, fileNumber) == 6730);
 static_assert(offsetof(JobEntrySettings, filmStripOffset) == 6732);
 static_assert(offsetof(JobEntrySettings, preferences) == 6742);
 
@@ -130,6 +132,10 @@ struct JobEntry {
     JobStatus Status() const { return settings.status; }
     // Empty without one.
     std::string OwnName() const;
+    // In the name of the file that was written for it. The entry keeps it, and no other one of its
+    // job gets it.
+    std::optional<int> FileNumber() const;
+    void SetFileNumber(std::optional<int> number);
 };
 
 // Of the frame and of the preview that it is edited on.

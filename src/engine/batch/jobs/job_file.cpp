@@ -162,6 +162,19 @@ bool ReadJobEntries(FieldReader& reader, int32_t count, int32_t version,
     return count >= 0;
 }
 
+// Older versions have noted none. Where numbers begin anew, those of the files were the places of
+// their entries.
+void NoteFileNumbers(StoredJob& job) {
+    const bool isNew = std::ranges::any_of(
+        job.entries, [](const JobEntry& entry) { return entry.FileNumber().has_value(); });
+    if (isNew || !job.output.options.resetPerBatch) return;
+    int place = 0;
+    for (JobEntry& entry : job.entries) {
+        ++place;
+        if (entry.Status() == JobStatus::kDone) entry.SetFileNumber(place);
+    }
+}
+
 JobHeader MakeHeader(const StoredJob& job) {
     JobHeader header;
     header.source = job.source;
@@ -240,6 +253,7 @@ std::optional<StoredJob> DecodeJob(std::span<const uint8_t> bytes, const JobDefa
     std::optional<StoredJob> job = TakeHeader(header);
     if (!job || !ReadJobEntries(reader, header.count, version, defaults.colors, job->entries))
         return std::nullopt;
+    NoteFileNumbers(*job);
     return job;
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <exception>
+#include <limits>
+#include <set>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -42,6 +44,29 @@ GeneralSettings MakeNamingSettings(const Job& job, const JobEntry* entry) {
     return settings;
 }
 
+// Entries keep the numbers of their files, and new ones get those that no other entry has.
+class FileNumbers {
+ public:
+    explicit FileNumbers(const Job& job) : m_options(job.output.options) {
+        if (!m_options.resetPerBatch) m_next = m_options.counterOffset + 1;
+        for (const JobEntry& entry : job.entries) {
+            if (const auto number = entry.FileNumber()) m_given.insert(*number);
+        }
+    }
+    int Of(const JobEntry& entry, size_t place) {
+        if (const auto number = entry.FileNumber()) return *number;
+        // Whichever entries are written first.
+        if (m_options.resetPerBatch) m_next = std::max(m_next, static_cast<int>(place) + 1);
+        while (!m_given.insert(m_next).second) ++m_next;
+        return m_next;
+    }
+
+ private:
+    const JobOutputOptions& m_options;
+    int m_next = 1;
+    std::set<int> m_given;
+};
+
 // Names that are too long for a frame are completed from the picture's.
 class PictureName {
  public:
@@ -66,6 +91,18 @@ std::vector<std::string> GetOriginals(const Job& job) {
     return paths;
 }
 
+// `settings` are those of `MakeNamingSettings`.
+std::string MakePath(const Job& job, OutputType type, int number, const FrameSettings& frame,
+                     GeneralSettings settings) {
+    // An index of 0 would ask for a temporary file.
+    constexpr int kIndex = 1;
+    settings.saveFileResetFileExtID = 0;
+    settings.saveFileSaveFileExtID = static_cast<uint16_t>(number - kIndex);
+    return MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
+                              {.writer = GetOutputTypeInfo(type).writer, .index = kIndex}, frame,
+                              settings);
+}
+
 bool IsEntrySourceFile(const Job& job, const std::string& path) {
     return std::ranges::any_of(
         job.entries, [&](const JobEntry& entry) { return AreSameFile(GetOriginal(entry), path); });
@@ -73,12 +110,9 @@ bool IsEntrySourceFile(const Job& job, const std::string& path) {
 
 std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedFile& file,
                            const TakenNames& taken) {
-    const GeneralSettings settings = MakeNamingSettings(job, &entry);
     const PictureName name(entry);
     const std::string path =
-        MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
-                           {.writer = GetOutputTypeInfo(file.type).writer, .index = file.number},
-                           entry.Frame(), settings);
+        MakePath(job, file.type, file.number, entry.Frame(), MakeNamingSettings(job, &entry));
     const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
     const auto isTaken = [&](const std::string& wanted) {
         PlannedFile candidate = file;
@@ -145,6 +179,7 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file) {
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {
     std::vector<PlannedFile> plan;
     TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder, GetOriginals(job));
+    FileNumbers numbers(job);
     const size_t end = chosen.empty() ? 0 : chosen.back() + 1;
     for (size_t place = 0; place < end; ++place) {
         const JobEntry& entry = job.entries[place];
@@ -153,9 +188,8 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Writ
         // Of namesakes, each keeps its name in whichever run it is written.
         const bool keepsName = entry.Frame().hasOwnName && !job.output.options.ignoreFrameNames;
         if (!isPlanned && !keepsName) continue;
-        // Numbers that begin anew would name what a later run writes as the files of the first one.
-        const size_t before = job.output.options.resetPerBatch ? place : plan.size();
-        PlannedFile file{.entry = place, .number = static_cast<int>(before) + 1};
+        PlannedFile file{.entry = place};
+        if (isPlanned) file.number = numbers.Of(entry, place);
         file.type = job.output.type;
         file.obstacle =
             CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
@@ -210,12 +244,14 @@ std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, co
 
 std::string PreviewJobFileName(const Job& job) {
     // Frames with names of their own don't use the job's.
-    if (!job.entries.empty())
-        return ExtractPathFileName(PlanJob(job, {0}, Written::kAgain).front().path);
-    return ExtractPathFileName(
-        MakeOutputFileName(AppendBaseNameIfFolder(job.output.path),
-                           {.writer = GetOutputTypeInfo(job.output.type).writer, .index = 1},
-                           FrameSettings(), MakeNamingSettings(job, nullptr)));
+    if (!job.entries.empty()) {
+        const auto waiting = std::ranges::find_if(job.entries, IsToBeWritten);
+        const bool hasAllRun = waiting == job.entries.end();
+        const size_t next = hasAllRun ? 0 : static_cast<size_t>(waiting - job.entries.begin());
+        return ExtractPathFileName(PlanJob(job, {next}, Written::kAgain).front().path);
+    }
+    return ExtractPathFileName(MakePath(job, job.output.type, FileNumbers(job).Of({}, 0),
+                                        FrameSettings(), MakeNamingSettings(job, nullptr)));
 }
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
@@ -277,7 +313,6 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
     const ProgressScope progress(kBatchText);
     LentSession loan;
     const int count = static_cast<int>(plan.size());
-    const int offset = job.output.options.counterOffset;
     int index = 0;
     for (const PlannedFile& file : plan) {
         if (IsProgressAborted() || (watch.isStopped && watch.isStopped())) return false;
@@ -298,8 +333,11 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
             GetErrorLog().WriteErrorLog("JobRun WriteEntry failed: " + file.path + ": " + problem);
             if (watch.failed) watch.failed(problem);
         } else {
-            // The next run goes on after the last file that is there: failed ones leave no gap.
-            job.output.options.counterOffset = static_cast<int16_t>(offset + file.number);
+            entry.SetFileNumber(file.number);
+            // New entries go on after the last file that is there: failed ones leave no gap.
+            int16_t& last = job.output.options.counterOffset;
+            last = static_cast<int16_t>(
+                std::clamp<int>(file.number, last, std::numeric_limits<int16_t>::max()));
         }
         job.isModified = true;
         setStatus(problem.empty() ? JobStatus::kDone : JobStatus::kFailed);

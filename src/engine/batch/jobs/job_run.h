@@ -15,7 +15,7 @@ namespace qm {
 
 struct PlannedFile {
     size_t entry = 0;  // its place in the job
-    int number = 0;    // from 1; names are made with it
+    int number = 0;    // in its name
     OutputType type = OutputType::Tiff;
     std::string path;
     bool hasPlates = false;  // in files of their own beside it
@@ -33,7 +33,7 @@ enum class Written { kLeft, kAgain };
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen,
                                  Written written = Written::kLeft);
 EntryChoice EntriesOf(const std::vector<PlannedFile>& plan);
-// What the first file is called, for people who choose an output.
+// What the next file is called, for people who choose an output.
 std::string PreviewJobFileName(const Job& job);
 
 // Pictures that were edited since they were put into the job, or others that have got their names:

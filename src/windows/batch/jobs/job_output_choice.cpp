@@ -7,6 +7,7 @@
 #include "engine/base/files/folders.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/job_run.h"
+#include "engine/batch/naming_rows.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/session_stores.h"
 #include "platform/resources.h"
@@ -77,11 +78,16 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     SaveJobOutputSettings(output);
     const bool isOther = output.type != job.output.type || format != before ||
                          SplitPath(output.path).folder != SplitPath(path).folder;
+    const bool hasOtherNumbers =
+        output.options.counterOffset != job.output.options.counterOffset ||
+        SplitNameIntoRows(SplitPath(output.path).name) != SplitNameIntoRows(SplitPath(path).name);
     job.isModified |= output != job.output;
     job.output = output;
-    // What has run already would be missing among the new files.
-    if (isOther)
-        for (JobEntry& entry : job.entries) entry.settings.status = JobStatus::kWaiting;
+    for (JobEntry& entry : job.entries) {
+        // What has run already would be missing among the new files.
+        if (isOther) entry.settings.status = JobStatus::kWaiting;
+        if (hasOtherNumbers) entry.SetFileNumber({});
+    }
     return true;
 }
 

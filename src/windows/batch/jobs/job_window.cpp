@@ -121,7 +121,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void ShowAddedEntries();
     void AskToDeleteEntries();
     void DeleteSelectedEntries();
-    bool CopySelectedEntries();
+    bool CopySelectedEntries(bool withFiles);
     void PasteClipboardEntries();
     void ResetSelectedStatus();
     void CopySettings();
@@ -323,7 +323,8 @@ bool JobWindow::OnCommand(int control, int notification) {
             return true;
         case kCopy:
         case kCut:
-            if (HasJob() && CopySelectedEntries() && control == kCut) DeleteSelectedEntries();
+            if (HasJob() && CopySelectedEntries(control == kCut) && control == kCut)
+                DeleteSelectedEntries();
             return true;
         case kPaste:
             PasteClipboardEntries();
@@ -450,9 +451,13 @@ void JobWindow::DeleteSelectedEntries() {
     Refresh();
 }
 
-bool JobWindow::CopySelectedEntries() {
+// Copies get files of their own.
+bool JobWindow::CopySelectedEntries(bool withFiles) {
     StoredJob copy{gJob->source, gJob->output, {}};
-    for (const size_t entry : Selection()) copy.entries.push_back(gJob->entries[entry]);
+    for (const size_t entry : Selection()) {
+        copy.entries.push_back(gJob->entries[entry]);
+        if (!withFiles) copy.entries.back().SetFileNumber({});
+    }
     return !copy.entries.empty() &&
            SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
 }
@@ -463,12 +468,7 @@ void JobWindow::PasteClipboardEntries() {
     if (block) pasted = DecodeEntries(*block);
     if (!pasted || pasted->source != gJob->source || pasted->entries.empty()) return;
     const EntryChoice selected = Selection();
-    size_t place = selected.empty() ? gJob->entries.size() : selected.back() + 1;
-    for (JobEntry& entry : pasted->entries) {
-        MakeOutputNameUnique(*gJob, entry.Frame());
-        gJob->entries.insert(gJob->entries.begin() + place++, std::move(entry));
-    }
-    gJob->isModified = true;
+    InsertEntries(*gJob, selected.empty() ? gJob->entries.size() : selected.back() + 1, *pasted);
     StartJobThumbnailWorker(*gJob);
     Refresh();
 }

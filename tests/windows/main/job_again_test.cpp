@@ -1,0 +1,208 @@
+// Jobs that have run and are used again: corrected, added to, and run a second time. Each print
+// keeps its one file, and no other one gets it.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <string>
+#include <utility>
+
+#include "dialogs/alert.h"
+#include "dialogs/jobs.h"
+#include "dialogs/multi_job.h"
+#include "engine/base/files/folders.h"
+#include "engine/batch/jobs/job.h"
+#include "engine/batch/jobs/jobs_folder.h"
+#include "engine/frames/frame_list.h"
+#include "main_session.h"
+#include "support/undated_file.h"
+#include "support/windows/dialog_input.h"
+#include "windows/batch/jobs/job_editing.h"
+#include "windows/batch/jobs/job_window.h"
+#include "windows/batch/jobs/multi_job_dialog.h"
+#include "windows/kit/controls/list_boxes.h"
+#include "windows/main/commands.h"
+
+namespace qm {
+using namespace dialogs::jobs;
+namespace {
+
+constexpr int kResetStatusCommand = 3;  // of the menu of the list
+
+using Files = std::map<std::string, std::string>;  // name and contents
+
+class JobAgainTest : public MainWindowTest {
+ protected:
+    JobAgainTest() { std::filesystem::create_directory(Folder()); }
+    ~JobAgainTest() override { gJob.reset(); }
+
+    std::string Folder() const { return m_home.Folder().File("out"); }
+    Files Written() const {
+        Files files;
+        for (const FolderEntry& file : ListFolder(Folder()))
+            files[file.name] = test::ReadUndated(Folder() + "/" + file.name);
+        return files;
+    }
+    static std::vector<std::string> Names(const Files& files) {
+        std::vector<std::string> names;
+        for (const auto& [name, contents] : files) names.push_back(name);
+        return names;
+    }
+
+    static void Press(int item) {
+        test::ClickItem(GetJobWindow(), item);
+        test::Pump();
+    }
+    static void Key(int key) {
+        test::Key(GetDlgItem(GetJobWindow(), kEntries), key, MK_CONTROL);
+        test::Pump();
+    }
+    static void Select(const EntryChoice& wanted) {
+        SelectNoLine(GetJobWindow(), kEntries);
+        for (const size_t entry : wanted)
+            AddToSelection(GetJobWindow(), kEntries, static_cast<int>(entry));
+        RefreshJobWindow();
+    }
+
+    // Each shows another part of the scan, and has no name of its own.
+    static void AddPrints(int count) {
+        FrameSettings frame = CurrentFrame();
+        frame.hasOwnName = 0;
+        const FrameList before = std::exchange(gFrameList, {});
+        for (int i = 0; i < count; ++i) {
+            frame.frameRect.width *= 0.9;
+            frame.unrotatedRect = frame.rotationBaseRect = frame.frameRect;
+            gFrameList.push_back(frame);
+        }
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        Press(kAddAllFrames);
+        gFrameList = before;
+    }
+    void OpenJobWithPrints(int count, bool restartsNumbers) {
+        RunCommand(kJobsCommand);
+        if (!gJob) Key('N');
+        gJob->output = {Folder() + "/LET-", OutputType::Tiff, {}};
+        gJob->output.options.zeroPadding = 1;
+        gJob->output.options.resetPerBatch = restartsNumbers;
+        if (count > 0) AddPrints(count);
+        ASSERT_EQ(gJob->entries.size(), count);
+    }
+    static void Correct(size_t entry) {
+        Select({entry});
+        Press(kEditEntry);
+        ASSERT_EQ(GetEditedEntry(), entry);
+        CurrentFrame().toneBlocks[kRedTone].maximumOutput = 70;
+        test::AnswerAlert(IDYES);
+        Press(kEditEntry);
+        Select({});
+    }
+    // Answers the next question with "Replace".
+    void Replace() {
+        test::WhenModal([this](HWND dialog) {
+            ASSERT_EQ(GetDialogId(dialog), dialogs::alert::kDialog);
+            m_question = GetItemText(dialog, dialogs::alert::kText);
+            test::ClickItem(dialog, dialogs::alert::kFirstButton);
+        });
+    }
+    bool WasAskedAbout(const std::string& file) const {
+        return m_question.find(file) != std::string::npos;
+    }
+
+    void StartAnew() {
+        gJob.reset();
+        m_question.clear();
+        std::filesystem::remove_all(Folder());
+        std::filesystem::create_directory(Folder());
+    }
+
+    std::string m_question;
+};
+
+TEST_F(JobAgainTest, ACorrectedPrintReplacesItsOwnFileAlone) {
+    for (const bool restartsNumbers : {true, false}) {
+        RunSession([&](HWND) {
+            OpenJobWithPrints(4, restartsNumbers);
+            Press(kStart);
+            Files files = Written();
+            ASSERT_EQ(files.size(), 4);
+            // The first one leaves the job, and the second one goes to its end.
+            Select({0});
+            test::AnswerAlert(IDYES);
+            Press(kDeleteEntries);
+            Select({0});
+            Key('X');
+            Key('V');
+            Correct(2);
+            Replace();
+            Press(kStart);
+            EXPECT_TRUE(WasAskedAbout("LET-0002.tif")) << m_question;
+            const Files now = Written();
+            EXPECT_NE(now.at("LET-0002.tif"), files.at("LET-0002.tif"));
+            files["LET-0002.tif"] = now.at("LET-0002.tif");
+            EXPECT_TRUE(now == files) << testing::PrintToString(Names(now));
+
+            // Neither a new print nor a copy gets a number that another one has.
+            AddPrints(1);
+            Select({0});
+            Key('C');
+            Key('V');
+            Select({1});
+            SendCommand(GetJobWindow(), kResetStatusCommand);
+            Select({});
+            Press(kStart);
+            for (const auto& [name, contents] : files) EXPECT_TRUE(Written()[name] == contents);
+            EXPECT_EQ(Written().size(), 6);
+            gJob->isModified = false;
+        });
+        StartAnew();
+    }
+}
+
+// These have noted no numbers.
+TEST_F(JobAgainTest, JobsOfOlderVersionsFindTheirFiles) {
+    for (const bool restartsNumbers : {true, false}) {
+        RunSession([&](HWND) {
+            OpenJobWithPrints(3, restartsNumbers);
+            Press(kStart);
+            for (JobEntry& entry : gJob->entries) entry.SetFileNumber({});
+            ASSERT_TRUE(SaveJob(*gJob, "Old"));
+            ShowJob(OpenJob("Old", {}));
+            EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start") << "all have run";
+            Select({0});
+            test::AnswerAlert(IDYES);
+            Press(kDeleteEntries);
+            Correct(0);
+            if (restartsNumbers) Replace();
+            Press(kStart);
+            EXPECT_EQ(WasAskedAbout("LET-0002.tif"), restartsNumbers) << m_question;
+            // Nobody can know the running number of an old file.
+            EXPECT_EQ(Written().size(), restartsNumbers ? 3 : 4);
+            gJob->isModified = false;
+        });
+        StartAnew();
+    }
+}
+
+TEST_F(JobAgainTest, SeveralJobsAskBeforeTheyWriteTheirFilesAgain) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(3, false);
+        Press(kStart);
+        const Files files = Written();
+        ASSERT_EQ(files.size(), 3);
+        ASSERT_TRUE(SaveJob(*gJob, "Letters"));
+        test::WhenModal([](HWND dialog) {
+            SelectAllLines(dialog, dialogs::multi_job::kJobs);
+            SendCommand(dialog, dialogs::multi_job::kJobs);
+            test::ClickItem(dialog, dialogs::multi_job::kStart);
+            test::ClickItem(dialog, IDCANCEL);
+        });
+        Replace();
+        RunMultiJobDialog(GetJobWindow());
+        EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
+        EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
+    });
+}
+
+}  // namespace
+}  // namespace qm
