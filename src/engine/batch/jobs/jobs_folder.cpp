@@ -88,15 +88,16 @@ bool IsOtherPhotograph(const JobEntry& entry, const std::string& path) {
 }
 
 // A file that is named after its picture must show whom that name means now.
-void MoveEntry(JobEntry& entry, const std::string& path) {
+void MoveEntry(JobEntry& entry, const std::string& path, const JobOutput& output) {
     const std::string name = entry.OwnName();
     FollowPictureName(entry.Frame(), SplitPath(entry.path).name, SplitPath(path).name);
     entry.path = path;
-    if (entry.OwnName() != name) WriteAgain(entry);
+    if (entry.OwnName() != name && !output.options.ignoreFrameNames) WriteAgain(entry);
 }
 
 // Whether any of them has its picture elsewhere now.
-bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed) {
+bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed,
+                    const JobOutput& output) {
     bool hasMoved = false;
     for (JobEntry& entry : entries) {
         if (!entry.HasFile()) continue;
@@ -105,7 +106,7 @@ bool FollowPictures(std::vector<JobEntry>& entries, const RenamedPaths& renamed)
         const bool isSame =
             path == entry.path || path.size() > kLongestJobPath || IsOtherPhotograph(entry, path);
         if (isSame) continue;
-        MoveEntry(entry, path);
+        MoveEntry(entry, path, output);
         hasMoved = true;
     }
     return hasMoved;
@@ -154,7 +155,7 @@ bool FollowOutputFolder(JobOutput& output, const RenamedPaths& renamed) {
 const RenameFollower kJobFiles([](const RenamedPaths& renamed) {
     ChangeAllJobs([&](JobOutput& output, std::vector<JobEntry>& entries) {
         const bool hasMoved = FollowOutputFolder(output, renamed);
-        return FollowPictures(entries, renamed) || hasMoved;
+        return FollowPictures(entries, renamed, output) || hasMoved;
     });
 });
 
@@ -169,7 +170,8 @@ bool SetFormerJobAside() {
 // Finds pictures that were moved, and asks for those that it can't find.
 class PictureFinder {
  public:
-    explicit PictureFinder(const AskForPicture& ask) : m_ask(ask) {}
+    PictureFinder(const AskForPicture& ask, const JobOutput& output)
+        : m_ask(ask), m_output(output) {}
 
     // False: the entry has to go.
     bool Find(JobEntry& entry, bool& isModified) {
@@ -210,7 +212,7 @@ class PictureFinder {
             return false;
         const std::string path = moved->second + ExtractPathFileName(entry.path);
         if (path.size() > kLongestJobPath || !IsOwnPicture(entry, path)) return false;
-        MoveEntry(entry, path);
+        MoveEntry(entry, path, m_output);
         return true;
     }
     bool IsStopped() const { return m_isStopped; }
@@ -220,12 +222,13 @@ class PictureFinder {
         return ComparePhotographs(entry, IdentifyPicture(path)) == SamePhotograph::kYes;
     }
     // The entry needs what is stored for its picture.
-    static void Move(JobEntry& entry, const std::string& path) {
+    void Move(JobEntry& entry, const std::string& path) const {
         MovePictureStore(entry.path, path);
-        MoveEntry(entry, path);
+        MoveEntry(entry, path, m_output);
     }
 
     const AskForPicture& m_ask;
+    const JobOutput& m_output;
     std::map<std::string, std::string> m_files, m_folders;  // their new places
     bool m_dropsAll = false;
     bool m_isStopped = false;
@@ -340,7 +343,7 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
 }
 
 bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask) {
-    PictureFinder finder(ask);
+    PictureFinder finder(ask, job.output);
     std::vector<JobEntry> entries;
     EntryChoice left;
     bool isModified = job.isModified;
