@@ -510,7 +510,7 @@ TEST_F(JobRunTest, NamesNoFileAfterThePictureThatWasSavedLast) {
     EXPECT_EQ(nameFirst().folder, File("away/"));
     EXPECT_TRUE(nameFirst().name.starts_with(ReadBatchBaseName())) << nameFirst().name;
     // People may choose any name for the files of their jobs.
-    SaveDefaultOutputPath(File("out/Holiday"));
+    SaveJobOutputSettings({.path = File("out/Holiday")});
     EXPECT_TRUE(nameFirst().name.starts_with("Holiday")) << nameFirst().name;
 }
 
@@ -964,7 +964,7 @@ TEST_F(JobRunTest, WritesWhereItsFolderIsNow) {
     gJob = MakeJob();
     gJob->output.path = File("out/print.tif");
     ASSERT_TRUE(SaveJob(*gJob, "Prints"));
-    ASSERT_TRUE(SaveDefaultOutputPath(gJob->output.path));
+    ASSERT_TRUE(SaveJobOutputSettings(gJob->output));
     std::filesystem::rename(File("out"), File("wall"));
     FollowRenamedFiles({{File("out"), File("wall")}});
     EXPECT_EQ(gJob->output.path, File("wall/print.tif"));

@@ -15,9 +15,11 @@
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
+#include "engine/source/rename_follower.h"
 #include "main_session.h"
 #include "support/undated_file.h"
 #include "support/windows/dialog_input.h"
+#include "windows/batch/jobs/job_additions.h"
 #include "windows/batch/jobs/job_editing.h"
 #include "windows/batch/jobs/job_window.h"
 #include "windows/batch/jobs/multi_job_dialog.h"
@@ -201,6 +203,53 @@ TEST_F(JobAgainTest, SeveralJobsAskBeforeTheyWriteTheirFilesAgain) {
         RunMultiJobDialog(GetJobWindow());
         EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
         EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
+    });
+}
+
+TEST_F(JobAgainTest, ANewJobGoesOnBehindTheLastFile) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(2, false);
+        Job older = *gJob;
+        older.output = {Folder() + "/OLD-", OutputType::Jpeg, {}};
+        ASSERT_TRUE(SaveJob(older, "Older"));
+        Press(kStart);
+        ASSERT_TRUE(SaveJob(*gJob, "Letters"));
+        const auto nameOfNew = [] {
+            Key('N');
+            EXPECT_TRUE(gJob->entries.empty());
+            return GetItemText(GetJobWindow(), kNamePreview);
+        };
+        EXPECT_EQ(nameOfNew(), "Name preview: LET-0003.tif");
+        ShowJob(OpenJob("Older", {}));
+        EXPECT_EQ(nameOfNew(), "Name preview: LET-0003.tif") << "nothing was written for that job";
+        ShowJob(OpenJob("Letters", {}));
+        Correct(0);
+        Replace();
+        Press(kStart);
+        EXPECT_EQ(gJob->entries[0].Status(), JobStatus::kDone);
+        gJob->isModified = false;
+        EXPECT_EQ(nameOfNew(), "Name preview: LET-0003.tif");
+    });
+}
+
+TEST_F(JobAgainTest, FilesWithNumbersStayAsTheyAreWhenTheirScansAreRenamed) {
+    const std::string scan = CopySample("scan.jpg"), renamed = m_home.Folder().File("letter.jpg");
+    RunSession([&](HWND) {
+        for (const bool ignoresNames : {true, false}) {
+            OpenJobWithPrints(0, false);
+            gJob->output.options.ignoreFrameNames = ignoresNames;
+            test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+            ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = {scan}}, *gJob));
+            RefreshJobWindow();
+            Press(kStart);
+            EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start");
+            std::filesystem::rename(scan, renamed);
+            FollowRenamedFiles({{scan, renamed}});
+            EXPECT_EQ(GetItemText(GetJobWindow(), kStart), ignoresNames ? "Start" : "Start (1)");
+            std::filesystem::rename(renamed, scan);
+            gJob->isModified = false;
+            ShowJob(std::nullopt);
+        }
     });
 }
 

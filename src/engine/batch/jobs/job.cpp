@@ -45,6 +45,11 @@ std::string ReadDefaultOutputPath() {
     return {stored->begin(), std::ranges::find(*stored, uint8_t{0})};
 }
 
+bool SaveDefaultOutputPath(const std::string& path) {
+    const std::span bytes(reinterpret_cast<const uint8_t*>(path.c_str()), path.size() + 1);
+    return AddResource(gPreferenceFile, kPathType, kRecordId, bytes, "");
+}
+
 const RenameFollower kDefaultOutput([](const RenamedPaths& renamed) {
     const std::string before = ReadDefaultOutputPath(), path = renamed.FollowFolderOf(before);
     if (path != before) SaveDefaultOutputPath(path);
@@ -95,12 +100,8 @@ JobOutput LoadJobOutputSettings() {
 
 bool SaveJobOutputSettings(const JobOutput& output) {
     const StoredOutput stored{static_cast<int32_t>(output.type), output.options};
-    return AddResource(gPreferenceFile, kOutputType, kRecordId, RecordBytes(stored), "");
-}
-
-bool SaveDefaultOutputPath(const std::string& path) {
-    const std::span bytes(reinterpret_cast<const uint8_t*>(path.c_str()), path.size() + 1);
-    return AddResource(gPreferenceFile, kPathType, kRecordId, bytes, "");
+    return AddResource(gPreferenceFile, kOutputType, kRecordId, RecordBytes(stored), "") &&
+           SaveDefaultOutputPath(output.path);
 }
 
 Job MakeNewJob() {

@@ -31,9 +31,8 @@ Job MakeNewJob();
 std::string GetJobSource();
 // For jobs that don't say where their files go: the choice of the last job, else of the session.
 JobOutput LoadJobOutputSettings();
+// What was chosen last, or has got new files: the next job goes on behind them.
 bool SaveJobOutputSettings(const JobOutput& output);
-// The place was chosen by a person.
-bool SaveDefaultOutputPath(const std::string& path);
 // A folder gets the usual name for a batch behind it.
 std::string AppendBaseNameIfFolder(const std::string& path);
 

@@ -74,7 +74,6 @@ bool ChooseJobOutput(HWND owner, Job& job) {
                      .type = types[naming.filterIndex - 1].type,
                      .options = {naming, job.output.options.format}};
     SetJobFormat(format, output);
-    SaveDefaultOutputPath(output.path);
     SaveJobOutputSettings(output);
     const bool isOther = output.type != job.output.type || format != before ||
                          SplitPath(output.path).folder != SplitPath(path).folder;

@@ -168,7 +168,6 @@ bool JobWindow::OnDestroy() {
 
 void JobWindow::Show(std::optional<Job> job) {
     StopJobThumbnailWorker();
-    if (gJob) SaveJobOutputSettings(gJob->output);
     gJob = std::move(job);
     KeepUnsavedJob();
     if (gJob) StartJobThumbnailWorker(*gJob);
@@ -563,6 +562,7 @@ void JobWindow::Start() {
 std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan,
                                         const std::function<void()>& keep) {
     StopJobThumbnailWorker();
+    const int lastNumber = gJob->output.options.counterOffset;
     std::vector<std::string> saved, problems;
     {
         const ScopedValue running(gIsRunning, true);
@@ -580,6 +580,8 @@ std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan,
         const auto fail = [&](const std::string& problem) { problems.push_back(problem); };
         RunJobEntries(*gJob, plan, {.changed = show, .failed = fail});
     }
+    // Corrections of an older job are no series to go on with.
+    if (gJob->output.options.counterOffset != lastNumber) SaveJobOutputSettings(gJob->output);
     // Albums and the light table hear of nothing while the session is lent.
     if (!saved.empty()) TheSessionView().PicturesSaved(saved);
     StartJobThumbnailWorker(*gJob);
@@ -611,7 +613,6 @@ void ShutDownJobManager() {
     if (IsQuitting()) KeepJob();
     CloseJobManager();
     gWindow.reset();
-    if (gJob) SaveJobOutputSettings(gJob->output);
     const bool isLost = IsQuitting() && gJob && gJob->isModified;  // it couldn't be saved
     gJob.reset();
     if (!isLost) KeepUnsavedJob();
