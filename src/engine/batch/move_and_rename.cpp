@@ -1,6 +1,7 @@
 #include "engine/batch/move_and_rename.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -9,12 +10,14 @@
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/folders.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/companion_files.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/photographs.h"
 #include "engine/batch/series_order.h"
 #include "engine/formats/file_kinds.h"
+#include "engine/source/picture_identity.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
@@ -164,7 +167,11 @@ class FileMover {
  public:
     FileMover(const std::vector<std::string>& files, const MoveAndRenameSettings& settings,
               const std::string& folder, const std::function<bool(const MoveAndRenameStep&)>& step)
-        : m_files(files), m_action(settings.action), m_step(step), m_names(settings.nameTemplate) {
+        : m_files(files),
+          m_count(std::ssize(files)),
+          m_action(settings.action),
+          m_step(step),
+          m_names(settings.nameTemplate) {
         if (m_action == FileAction::kLeave) {
             m_series = PlanSeries(files, m_names);
             return;
@@ -175,7 +182,23 @@ class FileMover {
         m_taken = ListTakenNames(m_target, files);
     }
 
+    // Before all others, since their raw or JPEG files may have to follow them.
+    void PassOverCopies() {
+        const std::vector<FolderEntry> there = ListFolder(m_target);
+        std::erase_if(m_series, [&](const SeriesStep& one) {
+            if (m_result.wasCancelled || !Tell(one.file)) {
+                m_result.wasCancelled = true;
+                return false;
+            }
+            const std::string copy = FindCopy(one.file, there);
+            if (!copy.empty()) m_photographs.Leave(one.file, copy);
+            return !copy.empty();
+        });
+        m_count = std::ssize(m_series);
+    }
+
     MoveAndRenameResult Run() {
+        if (m_result.wasCancelled) return m_result;
         std::map<std::string, std::string> aside;  // where files wait for their new names
         for (const SeriesStep& one : m_series) {
             if (!Tell(one.file) && one.mayStop) {
@@ -199,10 +222,21 @@ class FileMover {
     }
 
  private:
+    // Whatever it is called. Empty: there is none. Cameras without a clock give all pictures the
+    // same time, so their pixels count, too.
+    std::string FindCopy(const std::string& file, const std::vector<FolderEntry>& there) const {
+        const FileMark mark = GetFileMark(file);
+        const auto copy = std::ranges::find_if(there, [&](const FolderEntry& other) {
+            return other.status.size == mark.size &&
+                   std::abs(other.status.modified - mark.modified) <= kRoughTime &&
+                   HaveSameContent(IdentifyPicture(file), IdentifyPicture(m_target + other.name));
+        });
+        return copy == there.end() ? std::string() : m_target + copy->name;
+    }
     // Answers false to stop. `part`: hundredths of this file.
     bool Tell(const std::string& file, const std::string& newPath = {}, int64_t part = 0) const {
         const int64_t before = std::ssize(m_result.done) + std::ssize(m_result.failed);
-        return m_step({file, newPath, before * 100 + part, std::ssize(m_files) * 100});
+        return m_step({file, newPath, before * 100 + part, m_count * 100});
     }
     // Answers the new path, empty when there is none. `place`: where the file is now.
     std::string Bring(const std::string& file, const std::string& place, const std::string& to) {
@@ -236,6 +270,7 @@ class FileMover {
     }
 
     const std::vector<std::string>& m_files;
+    int64_t m_count;  // of those to bring
     const FileAction m_action;
     const std::function<bool(const MoveAndRenameStep&)>& m_step;
     NewNames m_names;
@@ -278,7 +313,9 @@ MoveAndRenameResult MoveAndRename(const std::vector<std::string>& files,
     if (settings.action != FileAction::kLeave &&
         (!folder.starts_with('/') || IsDiskAway(folder) || !CreateFolderPath(folder)))
         return {.failed = files};
-    return FileMover(files, settings, folder, step).Run();
+    FileMover mover(files, settings, folder, step);
+    if (settings.passesOverCopies && settings.action == FileAction::kCopy) mover.PassOverCopies();
+    return mover.Run();
 }
 
 }  // namespace qm

@@ -21,6 +21,8 @@ enum class FileAction { kLeave = 0, kMove = 1, kCopy = 2 };
 struct MoveAndRenameSettings {
     std::string nameTemplate;  // see `file_name_template.h`; up to one character keeps the names
     FileAction action = FileAction::kLeave;
+    // Not stored. A file whose copy lies in the folder already isn't copied a second time.
+    bool passesOverCopies = false;
 };
 
 // As stored settings have it.

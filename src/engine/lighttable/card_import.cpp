@@ -177,6 +177,8 @@ std::optional<ImportRequest> MakeImportRequest(const std::string& source, const 
     if (settings.renames && settings.naming) request.naming = *settings.naming;
     // Renaming files on the card would bring nothing.
     if (request.naming.action == FileAction::kLeave) request.naming.action = FileAction::kCopy;
+    // A card may have been pulled out during the first try, and families leave pictures on theirs.
+    request.naming.passesOverCopies = true;
     return request;
 }
 

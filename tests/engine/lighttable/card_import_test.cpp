@@ -2,9 +2,11 @@
 
 #include <functional>
 #include <future>
+#include <map>
 #include <set>
 
 #include "album_folder.h"
+#include "engine/lighttable/album_file.h"
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
@@ -83,6 +85,43 @@ TEST_F(CardImport, BringsAllPicturesAndLeavesTheCardAsItIs) {
     }
     EXPECT_EQ(arrived, contents);
     EXPECT_EQ(CollectImageFiles(Card()).size(), kPictures);
+}
+
+// After a card was pulled out, and on the next day.
+TEST_F(CardImport, CopiesNothingTwice) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const std::string album = Albums() + "Trip/";
+    Write(album + "1.jpg", "of another card");
+    // Of one size and time, as from a camera without a clock.
+    for (const char* const name : {"100/1.jpg", "100/1.nef", "100/2.jpg", "101/2.jpg"})
+        Write(Card("DCIM/") + name, name);
+    const ImportRequest request = *MakeImportRequest(Card("DCIM/"), "Trip", {});
+    const auto import = [&] {
+        const ImportResult result = Import(request, [](const ImportProgress&) {});
+        EXPECT_TRUE(result.failed.empty());
+        return result.done.size();
+    };
+    const auto contents = [&] {
+        std::map<std::string, std::string> files;
+        for (const FolderEntry& entry : ListFolder(album)) {
+            if (entry.name != kAlbumFileName) files[entry.name] = Read(album + entry.name);
+        }
+        return files;
+    };
+    EXPECT_EQ(import(), 4u);
+    const auto all = contents();
+    EXPECT_EQ(all.size(), 5u);
+    EXPECT_EQ(import(), 0u);
+    for (const auto& [name, content] : all) {
+        if (content.starts_with("of")) continue;
+        std::filesystem::remove(album + name);  // it hadn't come yet
+        EXPECT_EQ(import(), 1u);
+        EXPECT_EQ(contents(), all);
+    }
+    std::filesystem::rename(album + "2.jpg", album + "Sea.jpg");
+    EXPECT_EQ(import(), 0u);
+    Write(Card("DCIM/100/1.jpg"), "the next!");
+    EXPECT_EQ(import(), 1u);
 }
 
 // A folder that couldn't be read at first looks like this, too.
