@@ -142,11 +142,11 @@ bool MayWriteChosenFiles() {
     }
     const bool isOneFile = !gGeneralSettings.saveFileBatch && !hasPlates;
     // One question about each file.
-    const auto others = std::ranges::stable_partition(existing, [](const std::string& path) {
-        return !IsOfOtherPhotograph(path, gCurrentImage.path);
-    });
-    const std::vector<std::string> photographs(others.begin(), others.end());
-    existing.erase(others.begin(), others.end());
+    const auto others = std::stable_partition(
+        existing.begin(), existing.end(),
+        [](const std::string& path) { return !IsOfOtherPhotograph(path, gCurrentImage.path); });
+    const std::vector<std::string> photographs(others, existing.end());
+    existing.erase(others, existing.end());
     return (existing.empty() || AskToReplace(existing, isOneFile)) &&
            MayReplacePhotographs(photographs);
 }

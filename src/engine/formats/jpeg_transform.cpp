@@ -285,10 +285,12 @@ void TurnExif(std::vector<uint8_t>& block, JpegTransform transform) {
 void TurnXmp(std::vector<uint8_t>& packet) {
     constexpr std::string_view kName = "tiff:Orientation";
     constexpr ptrdiff_t kBetween = 2;
-    const auto name = std::ranges::search(packet, kName);
-    const auto value = std::find_if(name.end(), packet.end(),
+    const auto name = std::search(packet.begin(), packet.end(), kName.begin(), kName.end());
+    if (name == packet.end()) return;
+    const auto behind = name + std::ssize(kName);
+    const auto value = std::find_if(behind, packet.end(),
                                     [](uint8_t letter) { return letter >= '1' && letter <= '8'; });
-    if (value != packet.end() && value - name.end() <= kBetween) *value = '1';
+    if (value != packet.end() && value - behind <= kBetween) *value = '1';
 }
 
 bool BeginsWith(std::span<const uint8_t> data, std::string_view name) {
@@ -302,8 +304,9 @@ void RemoveThumbnails(std::vector<uint8_t>& segment) {
         if (!found) continue;
         std::vector<uint8_t> record;
         AppendImageResource(record, id, *found);
-        const auto place = std::ranges::search(segment, record);
-        segment.erase(place.begin(), place.end());
+        const auto place =
+            std::search(segment.begin(), segment.end(), record.begin(), record.end());
+        if (place != segment.end()) segment.erase(place, place + std::ssize(record));
     }
 }
 

@@ -1,7 +1,6 @@
 #include "engine/lighttable/absent_pictures.h"
 
 #include <algorithm>
-#include <ranges>
 #include <set>
 #include <span>
 #include <utility>
@@ -133,11 +132,11 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
             !IsMissing(gone.path))
             continue;
         const Content content = m_present[ExtractPathFileName(gone.path)];
-        const auto hasContent = [&](const Content& other) {
-            return content.sample != 0 && other.sample == content.sample;
+        const auto hasContent = [&](const auto& other) {
+            return content.sample != 0 && other.second.sample == content.sample;
         };
         // It may only have got another name.
-        if (std::ranges::any_of(present | std::views::values, hasContent)) continue;
+        if (std::ranges::any_of(present, hasContent)) continue;
         std::erase_if(m_absent, [&](const Absent& earlier) {
             return earlier.entry.path == gone.path && earlier.content.sample == content.sample;
         });
@@ -154,7 +153,8 @@ AbsentPictures::NotedName AbsentPictures::FindName(const std::string& path) cons
 AbsentPictures::Match AbsentPictures::Find(const std::string& path) const {
     Match best;
     std::optional<PictureIdentity> now;
-    for (const auto& [entry, content] : m_absent | std::views::reverse) {
+    for (auto absent = m_absent.rbegin(); absent != m_absent.rend(); ++absent) {
+        const auto& [entry, content] = *absent;
         if (entry.path != path) continue;
         if (!now) now = IdentifyPicture(path);
         const SamePhotograph isSame = ComparePhotographs(

@@ -545,7 +545,8 @@ std::vector<std::string> Album::ListArranged() const {
     std::vector<RECT> cells;
     for (const AlbumEntry& entry : entries) cells.push_back(entry.cellRect);
     std::vector<size_t> order = ReadingOrder(cells);
-    std::ranges::stable_partition(order, [&](size_t n) { return !IsRectEmpty(cells[n]); });
+    std::stable_partition(order.begin(), order.end(),
+                          [&](size_t n) { return !IsRectEmpty(cells[n]); });
     std::vector<std::string> pictures;
     for (const size_t n : order) {
         if (!entries[n].waitsForCopy) pictures.push_back(entries[n].path);
