@@ -15,8 +15,10 @@ namespace {
 
 constexpr FourCharCode kUntouchedType = MakeFourCharCode("UFrm");
 constexpr int32_t kUntouchedId = 128;
-constexpr FourCharCode kUntouchedDevelopmentType = MakeFourCharCode("UDev");
-constexpr int32_t kDevelopmentId = 128;
+constexpr struct {
+    FourCharCode type, untouched;
+} kWholePicture[] = {{kDevelopPresetType, MakeFourCharCode("UDev")},
+                     {kPictureChoicesType, MakeFourCharCode("UPCh")}};
 constexpr FourCharCode kPictureType = MakeFourCharCode("FPic");
 constexpr int32_t kPictureId = 128;  // `picture_record.h` has the others
 constexpr int16_t kFurtherKinds = 10;
@@ -171,10 +173,10 @@ FramedPicture ReadPictureOfSet(const ResourceFile& store, FourCharCode type, int
 
 bool RememberUntouchedFrame(ResourceFile& store, const FrameSettings& frame) {
     ResourceBatch batch(store);
-    const auto development = ViewResource(store, kDevelopPresetType, kDevelopmentId);
-    if (development &&
-        !AddResource(store, kUntouchedDevelopmentType, kDevelopmentId, *development, ""))
-        return false;
+    for (const auto& [type, untouched] : kWholePicture) {
+        const auto record = ViewResource(store, type, kWholePictureId);
+        if (record && !AddResource(store, untouched, kWholePictureId, *record, "")) return false;
+    }
     return AddResource(store, kUntouchedType, kUntouchedId, RecordBytes(frame), "") &&
            batch.Commit();
 }
@@ -192,11 +194,11 @@ void VisitStoredFrames(const ResourceFile& store,
 // Masks and cloned areas count with the frames that name them.
 bool HoldsWork(const ResourceFile& store) {
     if (!store.IsOpen()) return false;
-    const ResourceEntry* const developed =
-        store.Content()->Find(kDevelopPresetType, kDevelopmentId);
-    const ResourceEntry* const before =
-        store.Content()->Find(kUntouchedDevelopmentType, kDevelopmentId);
-    if (developed && before && *developed->data != *before->data) return true;
+    for (const auto& [type, untouched] : kWholePicture) {
+        const ResourceEntry* const now = store.Content()->Find(type, kWholePictureId);
+        const ResourceEntry* const before = store.Content()->Find(untouched, kWholePictureId);
+        if (now && before && *now->data != *before->data) return true;
+    }
     const ResourceEntry* const untouched = store.Content()->Find(kUntouchedType, kUntouchedId);
     int frames = 0;
     for (const ResourceEntry& record : store.Content()->Slots()) {

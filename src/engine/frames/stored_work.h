@@ -14,8 +14,11 @@ namespace qm {
 
 struct FrameSettings;
 
-// How a camera raw picture is developed; the frames don't hold it.
+// What the frames don't hold, each in one record: how a camera raw picture is developed, and other
+// choices for the whole picture (`session/picture_choices.h`).
 constexpr FourCharCode kDevelopPresetType = MakeFourCharCode("maCD");
+constexpr FourCharCode kPictureChoicesType = MakeFourCharCode("PiCh");
+constexpr int32_t kWholePictureId = 128;
 
 void VisitStoredFrames(const ResourceFile& store,
                        const std::function<void(const FrameSettings&)>& visit);
@@ -40,7 +43,7 @@ bool StorePictureOfSet(ResourceFile& store, FourCharCode type, int32_t id,
                        const FramedPicture& picture);
 FramedPicture ReadPictureOfSet(const ResourceFile& store, FourCharCode type, int32_t id);
 
-// Frames, or a development, that the program hasn't made by itself.
+// Frames, or choices for the whole picture, that the program hasn't made by itself.
 bool HoldsWork(const ResourceFile& store);
 
 }  // namespace qm

@@ -24,6 +24,7 @@
 #include "engine/session/frame_edits.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
+#include "engine/session/picture_choices.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -112,11 +113,7 @@ SourceListEntry ReadStoredSource() {
 
 bool SelectImageSource() {
     const bool isBatch = gSession.batch || HasBatchMarker(gPreferenceFile);
-    const auto filmBase = std::to_array(gGeneralSettings.filmBasePairs);
     LoadGeneralPreferences(HostPreferenceContext());
-    // The frames of a batch were all set with the film base of their window.
-    if (isBatch && filmBase != decltype(filmBase){})
-        std::ranges::copy(filmBase, WritableGeneralSettings().filmBasePairs);
     BuildSourceList();
     WritableOriginalKind() = ReadOriginalKind(gPreferenceFile, {});  // of the last session
     // A batch goes on without asking anything. Hot folders and the light table work without this
@@ -153,7 +150,7 @@ bool StoreSession() {
     const bool isSaved[] = {
         areFramesSaved,
         SavePreviewOrientation(),
-        KeepFilmOfPicture(gSessionFile),
+        KeepChoicesOfPicture(gSessionFile),
         SaveDialogPositions(gPreferenceFile),
         SaveTransparencyFlag(gPreferenceFile, gOriginalKind.transparent),  // for new pictures
         SaveGeneralPreferences(HostPreferenceContext()),
@@ -361,8 +358,11 @@ HostResult HandleStart(AcquireRecord& record) {
         !beginsAnew &&
         (IsFrameBatchPending() || (gSession.batch && StoreNextBatchFrame(gSession.batch->next)));
 
-    // Without the main window nobody else brings back how the picture was developed.
-    if (goesOn) LoadCameraDevelopPreset();
+    // Without the main window nobody else brings back what was chosen for the picture.
+    if (goesOn) {
+        UseChoicesOfPicture(gSessionFile);
+        LoadCameraDevelopPreset();
+    }
     const bool isStarted = goesOn ? RunFrameBatchStep(record) : RunSession(record);
     if (!isStarted) EndSession();
     return isStarted ? kHostDone : kHostStopped;

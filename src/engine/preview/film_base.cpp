@@ -4,7 +4,6 @@
 #include <cmath>
 #include <memory>
 #include <numeric>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -36,6 +35,7 @@ constexpr int32_t kMeasuredSide = 1000;  // of pictures that are read for measur
 constexpr int kHolderPercent = 10;
 
 float gTolerance = kLargestFilmTolerance;
+std::optional<FilmLevels> gChosen;
 
 struct Measurement {
     DoubleRect place;
@@ -54,7 +54,7 @@ struct Measurement {
 struct PairsMeasurement {
     DoubleRect place;
     float rotation = 0;
-    std::array<uint8_t, 8> levels{};
+    FilmLevels levels{};
 
     bool IsFor(const FrameSettings& frame) const {
         return place == frame.frameRect && rotation == frame.fineRotation;
@@ -98,9 +98,6 @@ struct MeasuredPicture {
 };
 MeasuredPicture gMeasured;
 const SessionValue kMeasuredValue(gMeasured);
-// All that was ever found in pictures of 8 bits: as long as one of these stands in the general
-// settings, the person has set nothing else.
-std::set<std::array<uint8_t, 8>> gMeasuredPairs;
 
 void ForgetOtherPictures() {
     const RawDevelopSettings& development = gRawDevelopEngine.settings;
@@ -114,18 +111,13 @@ void Remember(std::vector<Value>& values, const Value& value) {
     values.push_back(value);
 }
 
-// By the person, for all pictures.
-bool IsChosen(const std::array<uint8_t, 8>& pairs) {
-    return pairs != kDefaultFilmBase && !gMeasuredPairs.contains(pairs);
-}
-
-std::optional<std::array<uint8_t, 8>> FindMeasuredPairs(const FrameSettings& frame) {
+std::optional<FilmLevels> FindMeasuredPairs(const FrameSettings& frame) {
     const auto known = std::ranges::find_if(
         gMeasured.pairs, [&](const PairsMeasurement& measured) { return measured.IsFor(frame); });
     return known == gMeasured.pairs.end() ? std::nullopt : std::optional(known->levels);
 }
 
-void RememberPairs(const FrameSettings& frame, const std::array<uint8_t, 8>& levels) {
+void RememberPairs(const FrameSettings& frame, const FilmLevels& levels) {
     Remember(gMeasured.pairs, PairsMeasurement{frame.frameRect, frame.fineRotation, levels});
 }
 
@@ -290,6 +282,13 @@ const SessionValue kFilmToleranceValue(gTolerance, WhileLent::kSame,
                                        [] { return kLargestFilmTolerance; });
 void SetFilmTolerance(float part) { gTolerance = part; }
 
+const std::optional<FilmLevels>& gChosenFilmBase = gChosen;
+const SessionValue kChosenFilmBaseValue(gChosen, WhileLent::kNew);
+void ChooseFilmBase(const std::optional<FilmLevels>& levels) {
+    gChosen = levels;
+    std::ranges::copy(levels.value_or(kDefaultFilmBase), WritableGeneralSettings().filmBasePairs);
+}
+
 bool IsFilmMeasured() {
     return gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon &&
            gCurrentImage.isDeep;
@@ -407,8 +406,8 @@ std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame) {
     return CountLevels(picture, FramePixels(frame, GetPreviewGeometry()));
 }
 
-std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms, double darkFraction) {
-    std::array<uint8_t, 8> pairs = kDefaultFilmBase;
+FilmLevels FindFilmBasePairs(const LevelHistograms& histograms, double darkFraction) {
+    FilmLevels pairs = kDefaultFilmBase;
     const auto isUsed = [](int32_t count) { return count > 0; };
     for (size_t c = 0; c < 4; ++c) {
         const auto& counts = histograms.counts[c];
@@ -432,41 +431,35 @@ std::optional<bool> MeasureNewFilmBasePairs(const FrameSettings& frame) {
         gGeneralSettings.internalNegative && !gGeneralSettings.internalNegativeNikon;
     if (!isNegative || gCurrentImage.isDeep) return false;
     const auto before = std::to_array(gGeneralSettings.filmBasePairs);
-    if (IsChosen(before)) return false;
     ForgetOtherPictures();
-    auto found = FindMeasuredPairs(frame);
+    auto found = gChosen ? gChosen : FindMeasuredPairs(frame);
     if (!found) {
         // Not on the preview, whose pixels are others in a window of another size.
         const auto histograms = ComputeFrameZoomHistograms(frame, kHolderPercent);
         if (!histograms) return std::nullopt;
         found = FindFilmBasePairs(*histograms, kLargestFilmTolerance);
         RememberPairs(frame, *found);
-        gMeasuredPairs.insert(*found);
     }
     std::ranges::copy(*found, WritableGeneralSettings().filmBasePairs);
     return *found != before;
 }
 
 FilmBasePairs GetFilmBasePairs(const FrameSettings& frame) {
-    const auto pairs = std::to_array(gGeneralSettings.filmBasePairs);
-    if (IsChosen(pairs)) return {pairs, true};
+    if (gChosen) return {*gChosen, true};
     const auto measured = gMeasured.IsOpen() ? FindMeasuredPairs(frame) : std::nullopt;
-    return {measured.value_or(decltype(pairs){}), false};
+    return {measured.value_or(FilmLevels{}), false};
 }
 
 void UseFilmBase(const FilmBasePairs& pairs, const FrameSettings& frame) {
-    const bool isMeasured = pairs.levels != decltype(pairs.levels){};
-    std::ranges::copy(isMeasured ? pairs.levels : kDefaultFilmBase,
-                      WritableGeneralSettings().filmBasePairs);
+    const bool isKnown = pairs.levels != FilmLevels{};
+    ChooseFilmBase(isKnown && pairs.isChosen ? std::optional(pairs.levels) : std::nullopt);
     ForgetOtherPictures();
     // Another frame at this place may have got the film base of another picture.
     const auto isHere = [&](const auto& measured) { return measured.IsFor(frame); };
     std::erase_if(gMeasured.pairs, isHere);
     std::erase_if(gMeasured.frames, isHere);
     if (IsFilmMeasured() && frame.filmMask != kUnmeasuredFilmMask) RememberMask(frame);
-    if (!isMeasured || pairs.isChosen) return;
-    RememberPairs(frame, pairs.levels);
-    gMeasuredPairs.insert(pairs.levels);
+    if (isKnown && !pairs.isChosen) RememberPairs(frame, pairs.levels);
 }
 
 }  // namespace qm

@@ -2,7 +2,8 @@
 // the brightest light that the film lets through in each colour, and the factors that take a cast
 // out of the highlights. Each frame has its own, and the preview keeps it up to date unless it is
 // set by hand. For deep pictures it stands in the frame. For those of 8 bits it stands in the
-// general settings: that of the frame in work, with which the preview shows all of them.
+// general settings: that of the frame in work, with which the preview shows all of them, or the one
+// that a person has chosen for the picture.
 #pragma once
 
 #include <array>
@@ -24,6 +25,12 @@ std::optional<std::array<double, 3>> MeasureFilmPlace(const FrameSettings& frame
 constexpr float kLargestFilmTolerance = 0.001F;
 extern const float& gFilmTolerance;
 void SetFilmTolerance(float part);
+
+// Of 8 bits: low and high of master, red, green and blue.
+using FilmLevels = std::array<uint8_t, 8>;
+// What the person has chosen for all frames of the open picture; none: each has its own.
+extern const std::optional<FilmLevels>& gChosenFilmBase;
+void ChooseFilmBase(const std::optional<FilmLevels>& levels);
 
 // Whether the current picture is a deep negative.
 bool IsFilmMeasured();
@@ -48,16 +55,15 @@ std::optional<LevelHistograms> ComputeFrameZoomHistograms(const FrameSettings& f
 // The same on the shown preview, which is quicker.
 std::optional<LevelHistograms> CountFilmLevels(const FrameSettings& frame);
 // `darkFraction` of the pixels may be darker, such as dust.
-std::array<uint8_t, 8> FindFilmBasePairs(const LevelHistograms& histograms,
-                                         double darkFraction = 0);
-// Puts the film base of this frame into the general settings, unless the person has set one for
-// all. True when it is another one than before; nothing when the file can't be read.
+FilmLevels FindFilmBasePairs(const LevelHistograms& histograms, double darkFraction = 0);
+// Puts the film base of this frame into the general settings, or the chosen one. True when it is
+// another one than before; nothing when the file can't be read.
 std::optional<bool> MeasureNewFilmBasePairs(const FrameSettings& frame);
 
 // The film base of 8 bits as jobs keep it for their frames.
 struct FilmBasePairs {
-    std::array<uint8_t, 8> levels{};  // zeros: still to be measured
-    bool isChosen = false;            // by the person, for all pictures
+    FilmLevels levels{};    // zeros: still to be measured
+    bool isChosen = false;  // by the person
 };
 FilmBasePairs GetFilmBasePairs(const FrameSettings& frame);
 // The frame of the current picture was seen with it, so it isn't measured again until it moves.

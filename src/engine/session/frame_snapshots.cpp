@@ -11,7 +11,6 @@
 #include "engine/frames/frame_uses.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/settings_sets.h"
-#include "engine/selective/grey_conversion.h"
 #include "engine/selective/selective_color_layers.h"
 #include "engine/session/picture_choices.h"
 #include "engine/source/current_image.h"
@@ -22,7 +21,6 @@ namespace {
 
 struct Snapshot {
     FrameList frames = gFrameList;
-    GreyConversionSettings grey = gGreyConversionSettings;
     ToneChannelBlock masterTone = gMasterToneRecord;
     uint8_t channelSelection = gChannelSelection;
     std::array<uint8_t, 7> tonePointLocks = gTonePointLocks;
@@ -60,7 +58,6 @@ bool IsPresent(const Snapshot& snapshot) {
         return a == b || WorkOf(a) == WorkOf(b);
     };
     return std::ranges::equal(snapshot.frames, gFrameList, isSame) &&
-           snapshot.grey == gGreyConversionSettings &&
            snapshot.picture == PictureChoices::Present();
 }
 
@@ -86,9 +83,6 @@ void BringBack(const Snapshot& snapshot) {
     SelectChannels(snapshot.channelSelection);
     WritableTonePointLocks() = snapshot.tonePointLocks;
     snapshot.picture.BringBack();
-    if (gGreyConversionSettings == snapshot.grey) return;
-    WritableGreyConversionSettings() = snapshot.grey;
-    PrepareGreyConversion();
 }
 
 // Of all that can be brought back.

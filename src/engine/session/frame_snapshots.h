@@ -38,8 +38,8 @@ class ToolState {
 };
 
 // Before a change that may come: remembers all frames with their order, what is chosen for the
-// whole picture (`picture_choices.h`), the conversion to grey, the tones that are being edited and
-// the state of the tool that is open, which only the tool knows.
+// whole picture (`picture_choices.h`), the tones that are being edited and the state of the tool
+// that is open, which only the tool knows.
 void SaveFrameSnapshot(std::optional<ToolState> tool = {});
 // Exchanges everything with what it was before the last change, so doing it again goes forward.
 // Answers the state that the tool had; nothing when there is no step.

@@ -30,6 +30,7 @@
 #include "engine/session/chosen_files.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/lent_session.h"
+#include "engine/session/picture_choices.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
 #include "engine/settings/session_stores.h"
@@ -315,6 +316,7 @@ void LoadGeneralPreferences(const PreferenceContext& context) {
     WritableGeneralSettings() = settings;
     SetTempParent(LoadText(settings.generalScratchDisk));
     LoadGreyConversion();
+    RememberSharedChoices();
     TheSoftProof().LoadSoftProofRecord(gPreferenceFile);
     TellMissingProfiles(ListMissingProfiles(chosen, settings));
 }
@@ -329,6 +331,7 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
         settings.saveFileToFileSaved = settings.saveFileToFile;
     }
     SaveCameraDevelopRecord();
+    const SharedChoices shared = ChoicesForNewPictures();
     ResourceBatch batch(gPreferenceFile);
     bool saved = AddResource(gPreferenceFile, kSaveFileType, SaveFileId(context),
                              RecordBytes(saveFile), "") &&
@@ -340,14 +343,16 @@ bool SaveGeneralPreferences(const PreferenceContext& context) {
                              RecordBytes(settings.autoAdjustOnOpen), "AutoOnOpening") &&
                  AddResource(gPreferenceFile, kOutputWidthLockType, kToolId,
                              RecordBytes(settings.outputWidthLock), "OutputWidthLock") &&
-                 AddResource(gPreferenceFile, kGreyType, kGreyId,
-                             RecordBytes(gGreyConversionSettings), "GrayLightness-Defaults") &&
+                 AddResource(gPreferenceFile, kGreyType, kGreyId, RecordBytes(shared.grey),
+                             "GrayLightness-Defaults") &&
                  TheSoftProof().SaveSoftProofRecord(gPreferenceFile) && batch.Commit();
 
     // The factory's settings would take the place of the person's.
     if (makePreferenceFileName(gPreferenceFile, kDocumentName) == gUnreadDocument) return saved;
     PrefDocument document;
-    saved = writePreferences(document, WithChosenFiles(settings)) == PrefResult::Done &&
+    GeneralSettings stored = WithChosenFiles(settings);
+    stored.internalDSCExpertModeOn = shared.usesExpertDust;
+    saved = writePreferences(document, stored) == PrefResult::Done &&
             saveNamedPrefDocument(gPreferenceFile, kDocumentName, document) == PrefResult::Done &&
             saved;
     // What belongs to a copy of the store ends with it.

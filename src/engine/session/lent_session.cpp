@@ -13,6 +13,7 @@
 #include "engine/preview/preview.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
+#include "engine/session/picture_choices.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/image_options.h"
 #include "engine/settings/session_stores.h"
@@ -96,7 +97,7 @@ ImageError LentSession::Open(const std::string& path, bool isUnattended) {
     } else {
         gSessionFile.OpenCopy(store);
     }
-    TakeOwnPreferences();
+    TakeOwnPreferences(isOwn);
     WritableOriginalKind() = m_person->Own(gOriginalKind);
     if (!isOwn) WritableOriginalKind() = ReadKindOfPicture(gSessionFile);
     WritableFrameSource().preview = {};
@@ -117,17 +118,20 @@ ImageError LentSession::Open(const std::string& path, bool isUnattended) {
 }
 
 // The picture before may have come with others, which say nothing about this one.
-void LentSession::TakeOwnPreferences() const {
+void LentSession::TakeOwnPreferences(bool isOwnPicture) const {
     const GeneralSettings& own = m_person->Own(gGeneralSettings);
     GeneralSettings& settings = WritableGeneralSettings();
     settings.specialColourFilter = own.specialColourFilter;
     settings.cmsRenderingIntent = own.cmsRenderingIntent;
     std::ranges::copy(own.cmsProfileGrey, settings.cmsProfileGrey);
-    std::ranges::copy(own.filmBasePairs, settings.filmBasePairs);
     SetImageOptions(GetImageOptions(own), settings);
-    if (gGreyConversionSettings == m_person->Own(gGreyConversionSettings)) return;
-    WritableGreyConversionSettings() = m_person->Own(gGreyConversionSettings);
-    PrepareGreyConversion();
+    if (isOwnPicture) {
+        ChooseFilmBase(m_person->Own(gChosenFilmBase));
+        SharedChoices{m_person->Own(gGreyConversionSettings), own.internalDSCExpertModeOn}.Use();
+    } else {
+        ChooseFilmBase({});
+        m_forOthers.Use();
+    }
 }
 
 bool LentSession::KeepRecord(FourCharCode type, std::string_view name) {

@@ -10,6 +10,7 @@
 #include "engine/base/bytes/four_char_code.h"
 #include "engine/base/session_value.h"
 #include "engine/image/image_error.h"
+#include "engine/session/picture_choices.h"
 
 namespace qm {
 
@@ -46,8 +47,9 @@ class LentSession {
     const std::string& OwnPicture() const;
 
  private:
-    void TakeOwnPreferences() const;
+    void TakeOwnPreferences(bool isOwnPicture) const;
 
+    const SharedChoices m_forOthers = ChoicesForNewPictures();
     std::optional<SessionAside> m_person;
     SessionView& m_windows;
     std::unique_ptr<SessionView> m_view;

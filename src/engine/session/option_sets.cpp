@@ -105,7 +105,7 @@ std::vector<OptionSet> ListOptionSets(const ResourceFile& store) {
 
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings) {
     const GeneralSettings wanted = NormaliseOptionSet(settings);
-    int32_t forOtherFilm = 0;
+    int32_t forOtherPicture = 0;
     for (const OptionSet& set : ListOptionSets(store)) {
         OptionSetRecord record;
         if (!ReadResourceRecord(store, kOptionSetType, set.id, record)) continue;
@@ -113,9 +113,10 @@ int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& 
         if (HaveSameBytes(stored, wanted)) return set.id;
         stored.internalNegative = wanted.internalNegative;
         stored.internalNegativeNikon = wanted.internalNegativeNikon;
-        if (forOtherFilm == 0 && HaveSameBytes(stored, wanted)) forOtherFilm = set.id;
+        stored.internalDSCExpertModeOn = wanted.internalDSCExpertModeOn;
+        if (forOtherPicture == 0 && HaveSameBytes(stored, wanted)) forOtherPicture = set.id;
     }
-    return forOtherFilm;
+    return forOtherPicture;
 }
 
 std::optional<int32_t> SaveOptionSet(ResourceFile& store, const std::string& name,

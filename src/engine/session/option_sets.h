@@ -23,7 +23,8 @@ struct OptionSet {
 // In the order of the store.
 std::vector<OptionSet> ListOptionSets(const ResourceFile& store);
 
-// The first set that holds these settings, if possible with the same kind of film; 0: none.
+// The first set that holds these settings, if possible also those that each picture keeps for
+// itself, such as its film; 0: none.
 int32_t FindMatchingOptionSet(const ResourceFile& store, const GeneralSettings& settings);
 
 // A set of the same name is replaced and keeps its id, by which hot folders know it. Answers the

@@ -18,12 +18,12 @@
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/picture_choices.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
-#include "engine/source/source_session.h"
 
 namespace qm {
 namespace {
@@ -47,7 +47,7 @@ void PrepareStores() {
 void InitSessionSettings(const PreferenceContext& context, const FrameSettings* source) {
     WritableToolPreferences() = {};
     LoadGeneralPreferences(context);
-    UseFilmOfPicture(gSessionFile);
+    UseChoicesOfPicture(gSessionFile);
     SetupColorTransforms();
     PrepareStores();
     LoadScannerFamily(gFrameSource.filmFamilyCode);
@@ -83,7 +83,7 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
         if (!SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) ||
             !SaveGeneralPreferences(context) || !SaveDialogPositions(gPreferenceFile) ||
             !SaveTransparencyFlag(gSessionFile, next.transparent) ||
-            !SaveUseOption(gSessionFile, next) || !KeepFilmOfPicture(gSessionFile) ||
+            !SaveUseOption(gSessionFile, next) || !KeepChoicesOfPicture(gSessionFile) ||
             !preferences.Commit() || !session.Commit()) {
             return false;
         }

@@ -281,7 +281,8 @@ void ExpansionPage::ApplyExpansionValues() {
     SaveFrameSnapshot();
     FilmLevels levels = GetFilmMarks();
     ClampShadowHighlightPairs(levels);
-    std::ranges::copy(levels, WritableGeneralSettings().filmBasePairs);
+    // After "Reset" each frame has its own again.
+    ChooseFilmBase(levels == kDefaultFilmBase ? std::nullopt : std::optional(levels));
     m_links.changed();
     Refresh();
     // The tones were set for what the picture looked like before.

@@ -23,6 +23,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/host_identity.h"
 #include "engine/session/light_source.h"
+#include "engine/session/picture_choices.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -118,6 +119,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     void SessionChanged() override { ShowFrameState(); }
     void ImageChanged() override {
         m_keptFrames.clear();
+        m_keptChoices.reset();
         m_keptDevelopment.reset();
         RefreshToolIcons();
     }
@@ -148,6 +150,7 @@ class MainDialog : public DialogPanelBase, private SessionView {
     bool m_waitsForSharpPreview = false;  // the window was sized while something else was running
     unsigned m_keys = 0;
     FrameList m_keptFrames;  // as the store of the current image has them
+    std::optional<PictureChoices> m_keptChoices;
     std::optional<RawDevelopSettings> m_keptDevelopment;
     int m_ticksToKeeping = kTicksToKeeping;
     HMONITOR m_monitor;
@@ -365,12 +368,16 @@ void MainDialog::KeepFrames() {
     if (IsKeyDown(VK_LBUTTON) || !HasPreview()) return;
     if (gRawDevelopEngine.settings != m_keptDevelopment && SaveCameraDevelopRecord())
         m_keptDevelopment = gRawDevelopEngine.settings;
-    if (gFrameList == m_keptFrames) return;
+    const PictureChoices choices = PictureChoices::Present();
+    if (gFrameList == m_keptFrames && m_keptChoices == choices) return;
     // Frames turn with the preview.
     ResourceBatch batch(gSessionFile);
     if (SavePreviewOrientation() &&
-        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) && batch.Commit())
+        SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind)) &&
+        KeepChoicesOfPicture(gSessionFile) && batch.Commit()) {
         m_keptFrames = gFrameList;
+        m_keptChoices = choices;
+    }
 }
 
 // Colours are shown as the monitor under the window has them.

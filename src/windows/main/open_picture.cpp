@@ -21,6 +21,7 @@
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
+#include "engine/session/picture_choices.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -75,6 +76,7 @@ struct LeftPicture {
     std::string path = gCurrentImage.path;
     bool hadPreview = HasPreview();
     FrameSettings frame = CurrentFrame();
+    PictureChoices choices = PictureChoices::Present();
     FramedPicture picture = gFrameSource.picture;
     std::optional<DevelopPreset> development =
         gCurrentImage.isRawCameraKnown ? std::optional(CaptureDevelopValues()) : std::nullopt;
@@ -118,8 +120,9 @@ void LoadItsFrames(const LeftPicture& left) {
     const FrameList kept = BringToPicture({left.frame}, left.picture, gFrameSource);
     InitSessionSettings(HostPreferenceContext(), keepsSettings ? &kept.front() : nullptr);
     ForgetMissingRetouching(gFrameList);
-    if (keepsSettings && !hasFrames && left.development) {
-        ApplyDevelopPreset(*left.development);
+    if (keepsSettings && !hasFrames) {
+        left.choices.ComeAlong();
+        if (left.development) ApplyDevelopPreset(*left.development);
         ForgetFrameSnapshots();
     }
     TakeOverWaitingTurn();

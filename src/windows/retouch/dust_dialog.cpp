@@ -136,6 +136,7 @@ class DustDialog : public ToolDialog {
     ToolState PresentState() override { return ToolState(MaskBackup(kMaskType)); }
     void BringBackState(const ToolState& state) override {
         if (!state.As<MaskBackup>()->Restore()) ReportUnsavedMask();
+        ArrangeRows();
     }
 
     void OnToolClosed() override {
@@ -299,6 +300,7 @@ class DustDialog : public ToolDialog {
                 m_pictures.UseSmallPart(IsItemChecked(m_window, kSmallPart));
                 break;
             case kExpert:
+                TakeUndoPoint();
                 WritableGeneralSettings().internalDSCExpertModeOn =
                     IsItemChecked(m_window, kExpert);
                 RepairDustSets(CurrentFrame(), IsExpert(), UsesInfrared());

@@ -22,9 +22,11 @@
 #include "engine/frames/selection_masks.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/raw/develop_engine.h"
+#include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/lent_session.h"
 #include "engine/session/option_sets.h"
+#include "engine/session/picture_choices.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
@@ -135,6 +137,36 @@ class EntryOptionsTest : public testing::Test {
             files.push_back(test::ReadUndated(file.path));
             EXPECT_FALSE(files.back().empty());
             std::filesystem::remove(file.path);
+        }
+        return files;
+    }
+
+    // Which processes as the current frame and the options say.
+    HotFolderSettings MakeHotFolder() const {
+        HotFolderSettings folder;
+        for (const char* const name : {"in", "done"}) std::filesystem::create_directory(File(name));
+        folder.inputFolder = File("in");
+        folder.outputFolder = File("out");
+        folder.archiveFolder = File("done");
+        folder.settingId = SaveSettingsSet(gPreferenceFile, "All", CurrentFrame()).value_or(0);
+        folder.optionId = SaveOptionSet(gPreferenceFile, "All", gGeneralSettings).value_or(0);
+        return folder;
+    }
+    // All that it makes of the pictures.
+    std::string RunHotFolder(HotFolderSettings folder) const {
+        std::string files;
+        for (const bool adjusts : {false, true}) {
+            for (const char* const name : {"16.tif", "8.tif", "raw.dng"}) {
+                folder.applyImageAuto = adjusts;
+                std::filesystem::copy_file(File(name), File(std::string("in/") + name));
+                HotFolderReport report;
+                ProcessHotFolderPicture(folder, name, report);
+                EXPECT_TRUE(report.isWritten) << report.problem;
+                for (const auto& file : std::filesystem::directory_iterator(File("out"))) {
+                    files += test::ReadUndated(file.path());
+                    std::filesystem::remove(file.path());
+                }
+            }
         }
         return files;
     }
@@ -306,30 +338,11 @@ TEST_F(EntryOptionsTest, GiveAddedCameraPicturesTheWholeDefaultOfTheirCamera) {
 TEST_F(EntryOptionsTest, ChangeNothingForHotFoldersWithSets) {
     Open("16.tif");
     CurrentFrame().toneBlocks[kRedTone].contrast = 30;
-    HotFolderSettings folder;
-    for (const char* const name : {"in", "done"}) std::filesystem::create_directory(File(name));
-    folder.inputFolder = File("in");
-    folder.outputFolder = File("out");
-    folder.archiveFolder = File("done");
-    folder.settingId = SaveSettingsSet(gPreferenceFile, "All", CurrentFrame()).value_or(0);
-    folder.optionId = SaveOptionSet(gPreferenceFile, "All", gGeneralSettings).value_or(0);
+    const HotFolderSettings folder = MakeHotFolder();
     Open("8.tif");
     const GeneralSettings own = gGeneralSettings;
     const auto process = [&] {
-        std::string files;
-        for (const bool adjusts : {false, true}) {
-            for (const char* const name : {"16.tif", "8.tif", "raw.dng"}) {
-                folder.applyImageAuto = adjusts;
-                std::filesystem::copy_file(File(name), File(std::string("in/") + name));
-                HotFolderReport report;
-                ProcessHotFolderPicture(folder, name, report);
-                EXPECT_TRUE(report.isWritten) << report.problem;
-                for (const auto& file : std::filesystem::directory_iterator(File("out"))) {
-                    files += test::ReadUndated(file.path());
-                    std::filesystem::remove(file.path());
-                }
-            }
-        }
+        std::string files = RunHotFolder(folder);
         WritableGeneralSettings() = own;
         return files;
     };
@@ -341,6 +354,25 @@ TEST_F(EntryOptionsTest, ChangeNothingForHotFoldersWithSets) {
         VisitChanges(isAutomatic, [&](const std::string& option) {
             if (process() != expected) ADD_FAILURE() << option;
         });
+    }
+}
+
+// The program of hot folders opens the picture that was used last.
+TEST_F(EntryOptionsTest, OfTheOpenPictureDontReachHotFolders) {
+    for (const bool isGrey : {false, true}) {
+        Open("8.tif");
+        WritableGeneralSettings().internalNegative = 1;
+        if (isGrey) CurrentFrame().imageKind = 1;
+        const HotFolderSettings folder = MakeHotFolder();
+        const std::string expected = RunHotFolder(folder);
+        ChooseFilmBase(FilmLevels{50, 120, 50, 120, 50, 120, 50, 120});
+        WritableGreyConversionSettings().mode = kWeightedGrey;
+        WritableGreyConversionSettings().weights = {1, 0, 0};
+        ASSERT_TRUE(KeepChoicesOfPicture(gSessionFile));
+        Open("8.tif");
+        ASSERT_TRUE(gChosenFilmBase);
+        EXPECT_EQ(gGreyConversionSettings.mode == kWeightedGrey, isGrey);
+        EXPECT_TRUE(RunHotFolder(folder) == expected) << (isGrey ? "grey" : "colours");
     }
 }
 

@@ -182,10 +182,6 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
 // time.
 TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
     Open("third.tif");
-    const auto forget = [] {
-        std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
-    };
-    forget();
     WritableGeneralSettings().internalNegative = 1;
     Job job = MakeJob();
     std::vector<std::string> seen;
@@ -203,26 +199,25 @@ TEST_F(JobRunTest, TurnsNegativesWithTheFilmBaseThatTheyWereSeenWith) {
         MeasureNewFilmBasePairs(frame);
         queue();
     }
-    std::ranges::copy(std::to_array<uint8_t>({1, 200, 1, 210, 1, 220, 1, 230}),
-                      WritableGeneralSettings().filmBasePairs);
+    ChooseFilmBase(FilmLevels{1, 200, 1, 210, 1, 220, 1, 230});
     queue();
     // A frame that isn't selected.
-    forget();
+    ChooseFilmBase({});
     MeasureNewFilmBasePairs(frame);
     FrameSettings other = frame;
     other.frameRect = other.unrotatedRect = {0, 0, 0.1, 0.01};
     AddEntry(job, MakeEntry(other, JobEntryKind::kFile));
     seen.push_back(seen[0]);
     // Older programs store no film base. That of the entry before isn't the session's.
-    forget();
+    ChooseFilmBase({});
     JobEntry older = MakeEntry(frame, JobEntryKind::kFile);
     older.settings.preferences = {};
     AddEntry(job, older);
     seen.push_back(seen[1]);
-    // A dropped file has been seen by nobody.
-    JobEntry dropped = MakeEntry(frame, JobEntryKind::kDroppedFile);
-    dropped.path = File("first.tif");
-    AddEntry(job, dropped);
+    // A dropped file has been seen by nobody, whatever was chosen for the open picture.
+    ChooseFilmBase(FilmLevels{1, 200, 1, 210, 1, 220, 1, 230});
+    AddEntry(job, MakeDroppedEntry(frame, File("first.tif")));
+    ChooseFilmBase({});
     seen.push_back(seen[1]);
 
     const auto plan = PlanJob(job, ChooseAllEntries(job));

@@ -114,7 +114,7 @@ TEST_F(FilmBaseTest, OfPicturesOf8BitsIsMeasuredUntilThePersonSetsIt) {
     UpdatePreview(CurrentFrame());
     EXPECT_GT(gGeneralSettings.filmBasePairs[2], densest + 20);
     const auto chosen = std::to_array<uint8_t>({1, 250, 1, 250, 1, 250, 1, 250});
-    std::ranges::copy(chosen, WritableGeneralSettings().filmBasePairs);
+    ChooseFilmBase(chosen);
     CurrentFrame().frameRect = CurrentFrame().unrotatedRect = {0, 0, 1, 1};
     ASSERT_EQ(RebuildPreview(), PreviewResult::kDone);
     EXPECT_TRUE(std::ranges::equal(gGeneralSettings.filmBasePairs, chosen));

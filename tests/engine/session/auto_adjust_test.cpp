@@ -15,6 +15,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
+#include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/preview/preview_frame.h"
 #include "engine/proof/soft_proof.h"
@@ -100,7 +101,7 @@ TEST_F(AutoAdjustTest, AdjustsWholeImagesAsOnThePreview) {
 }
 
 TEST_F(AutoAdjustTest, FillsTheRangeOfNegativesAndInvertedFrames) {
-    std::ranges::copy(ToneContext().filmBase, WritableGeneralSettings().filmBasePairs);
+    ChooseFilmBase(ToneContext().filmBase);
     for (const bool isNegative : {false, true}) {
         for (const bool isInverted : {false, true}) {
             WritableGeneralSettings().internalNegative = isNegative;
@@ -128,7 +129,7 @@ TEST_F(AutoAdjustTest, MeasuresGreyAsTheFilterShowsIt) {
                  {"negative", false, true},
                  {"with a profile", false, false, true}};
     LoadGeneralPreferences({});
-    std::ranges::copy(ToneContext().filmBase, WritableGeneralSettings().filmBasePairs);
+    ChooseFilmBase(ToneContext().filmBase);
     WritableGeneralSettings().autoAutoFrameInset = 0;
     WritableGeneralSettings().specialColourFilter = 3;
     for (const auto& c : cases) {

@@ -32,7 +32,7 @@ using namespace dialogs::expansion_page;
 namespace {
 
 // By the person, so that the preview measures none.
-constexpr std::array<uint8_t, 8> kChosenPairs{1, 250, 1, 250, 1, 250, 1, 250};
+constexpr FilmLevels kChosenPairs{1, 250, 1, 250, 1, 250, 1, 250};
 
 // A grey ramp on orange film.
 test::TestPicture MakeNegative(int bits) {
@@ -59,7 +59,7 @@ class NegativeDialogTest : public testing::Test {
         WritableGeneralSettings().generalGammaR = 2.2F;
         WritableGeneralSettings().generalGamma48Bit = 2.2F;
         WritableGeneralSettings().generalColourModelRGB = 1;
-        std::ranges::copy(kChosenPairs, WritableGeneralSettings().filmBasePairs);
+        ChooseFilmBase(kChosenPairs);
         RefreshPreviewFromStore();
         ShowOrHideNegativeDialog();
         m_dialog = CollectOwnWindows().back();
@@ -251,7 +251,7 @@ TEST_F(NegativeDialogTest, TheShadowsCanBeLiftedWithoutTheHighlights) {
 
 TEST_F(NegativeDialogTest, AnotherFilmIsOneStepOfUndo) {
     Open(8);
-    std::ranges::copy(kDefaultFilmBase, WritableGeneralSettings().filmBasePairs);
+    ChooseFilmBase({});
     RefreshPreviewFromStore();
     const FrameSettings before = CurrentFrame();
     ChooseFilm(2);

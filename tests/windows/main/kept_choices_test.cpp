@@ -6,11 +6,18 @@
 #include <functional>
 
 #include "dialogs/assign_profile.h"
+#include "dialogs/dust.h"
+#include "dialogs/expansion_page.h"
+#include "dialogs/grey_conversion.h"
+#include "dialogs/negative.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/save_frames.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/lighttable/kept_turns.h"
+#include "engine/preview/film_base.h"
+#include "engine/retouch/dust/dust_sets.h"
+#include "engine/selective/grey_conversion.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/source_list.h"
@@ -18,13 +25,18 @@
 #include "platform/dialog.h"
 #include "support/plain_picture.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
+#include "windows/kit/places/own_windows.h"
 #include "windows/main/open_picture.h"
 #include "windows/main/palette/palette_general_page.h"
+#include "windows/retouch/dust_dialog.h"
+#include "windows/selective/grey_dialog.h"
 
 namespace qm {
 namespace {
 
 constexpr int kOthers = kMostRecentImages + 1;
+constexpr int kStripe = 8;  // rows
 
 struct Choice {
     const char* name;
@@ -38,17 +50,17 @@ struct Choice {
 
 void Open(const std::string& picture) { ASSERT_EQ(OpenPicture(picture), SwitchResult::kSwitched); }
 
-class KeptChoices : public MainWindowTest, public testing::WithParamInterface<Choice> {
+class PicturesOfASeries : public MainWindowTest {
  protected:
-    // The same scene under another stripe, so that no picture is a copy of another one.
+    // The same scratched scene under another stripe, so that no picture is a copy of another one.
     std::string MakePicture(int number) const {
-        constexpr int kStripe = 8;
         test::TestPicture picture(90, 60, 3, 8);
         for (int y = 0; y < picture.height; ++y) {
             for (int x = 0; x < picture.width; ++x) {
                 for (int k = 0; k < 3; ++k)
                     picture.At(x, y, k) = static_cast<uint16_t>(
-                        y < kStripe ? 20 * number : 60 + x + (k == 0 ? y : 20 * k));
+                        y < kStripe ? 20 * number
+                                    : 60 + x + (k == 0 ? y : 20 * k) + (x == 40 ? 40 : 0));
             }
         }
         const std::string path = m_home.Folder().File("scan" + std::to_string(number) + ".tif");
@@ -61,15 +73,17 @@ class KeptChoices : public MainWindowTest, public testing::WithParamInterface<Ch
         EXPECT_EQ(written.outcome, WriteResult::kWritten) << written.problem;
         return test::ReadPlainPicture(path);
     }
-    static size_t CountOtherPixels(const test::PlainPicture& a, const test::PlainPicture& b) {
+    static size_t CountOtherPixels(const test::PlainPicture& a, const test::PlainPicture& b,
+                                   size_t firstRow = 0) {
         if (a.width != b.width || a.height != b.height) return a.planes[0].size();
         size_t count = 0;
-        for (size_t i = 0; i < a.planes[0].size(); ++i)
+        for (size_t i = firstRow * a.width; i < a.planes[0].size(); ++i)
             count += std::ranges::any_of(std::array{0, 1, 2},
                                          [&](int k) { return a.planes[k][i] != b.planes[k][i]; });
         return count;
     }
 };
+class KeptChoices : public PicturesOfASeries, public testing::WithParamInterface<Choice> {};
 
 TEST_P(KeptChoices, FinishedPixelsAreTheSameAsBefore) {
     std::vector<std::string> pictures;
@@ -84,8 +98,7 @@ TEST_P(KeptChoices, FinishedPixelsAreTheSameAsBefore) {
             Open(pictures[i]);
             if (i == 2) GetParam().changeMind();
         }
-        EXPECT_GT(CountOtherPixels(Finish(), before), before.planes[0].size() / 2)
-            << "the choice can't be seen";
+        EXPECT_GT(CountOtherPixels(Finish(), before, kStripe), 0) << "the choice can't be seen";
         Open(chosen);
         EXPECT_EQ(CountOtherPixels(Finish(), before), 0);
         Open(pictures.back());
@@ -105,6 +118,44 @@ void AnswerProfileQuestion(int answer) {
         test::Click(GetDlgItem(dialog, answer));
         test::Click(GetDlgItem(dialog, dialogs::assign_profile::kOk));
     });
+}
+
+// In the film window, which opens by itself.
+void ApplyWholeFilm() {
+    using namespace dialogs::expansion_page;
+    SetNegativeMode(true);
+    test::Pump();
+    for (const HWND window : CollectOwnWindows()) {
+        for (const HWND page : ChildWindows(window)) {
+            if (!GetDlgItem(page, kApply)) continue;
+            test::ClickItem(window, dialogs::negative::kMore);
+            for (const int button : {kMeasureNow, kApply}) test::ClickItem(page, button);
+            return test::Pump();  // the tones follow
+        }
+    }
+    FAIL() << "no film window";
+}
+
+void MixGrey(int tab) {
+    CurrentFrame().imageKind = 1;
+    test::WhenModal([tab](HWND dialog) {
+        test::ClickTab(dialog, dialogs::grey_conversion::kTabs, tab);
+        test::ClickItem(dialog, IDOK);
+    });
+    RunGreyConversionDialog(GetMainWindow());
+}
+
+void RemoveScratches(bool isExpert) {
+    using namespace dialogs::dust;
+    CurrentFrame().dustMode = kVisibleDust;
+    DustSettings& set = CurrentFrame().dustSets[0];
+    set.generalRemoval = set.scratchRemoval = set.verticalScratches = 1;
+    set.scratchLength = 20;
+    test::WhenModal([isExpert](HWND dialog) {
+        if (IsItemChecked(dialog, kExpert) != isExpert) test::ClickItem(dialog, kExpert);
+        test::ClickItem(dialog, IDOK);
+    });
+    RunDustScratchDialog(GetMainWindow());
 }
 
 const Choice kChoices[] = {
@@ -164,9 +215,58 @@ const Choice kChoices[] = {
          for (int i = 0; i < kOthers; ++i) AnswerProfileQuestion(kNoProfile);
          Open(picture);
      }},
+    {"EndsOfTheFilm",
+     [](const std::string&, const std::string& picture) {
+         Open(picture);
+         ApplyWholeFilm();
+     }},
+    {"MixtureOfGrey",
+     [](const std::string&, const std::string& picture) {
+         Open(picture);
+         MixGrey(0);
+     },
+     [] { MixGrey(1); }},
+    {"ExpertValuesOfTheDustWindow",
+     [](const std::string&, const std::string& picture) {
+         Open(picture);
+         RemoveScratches(true);
+     },
+     [] { RemoveScratches(false); }},
 };
 INSTANTIATE_TEST_SUITE_P(Choices, KeptChoices, testing::ValuesIn(kChoices),
                          [](const auto& choice) { return choice.param.name; });
+
+// Whoever looks at an old picture doesn't choose it as the pattern of new ones.
+TEST_F(PicturesOfASeries, NewPicturesBeginWithWhatWasChosenLast) {
+    std::vector<std::string> pictures;
+    for (int i = 0; i < 5; ++i) pictures.push_back(MakePicture(i));
+    const auto open = [&](int number) {
+        Open(pictures[number]);
+        return std::pair(gGreyConversionSettings.mode, gChosenFilmBase);
+    };
+    constexpr int kWeighted = 0, kSixColors = 1;
+    RunSession([&](HWND) {
+        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        open(kWeighted);
+        ApplyWholeFilm();
+        MixGrey(0);
+        const auto weighted = std::pair(int32_t{kWeightedGrey}, gChosenFilmBase);
+        ASSERT_TRUE(weighted.second);
+        open(kSixColors);
+        MixGrey(1);
+        const std::pair sixColors(int32_t{kSixColorGrey}, std::optional<FilmLevels>());
+        EXPECT_EQ(open(kWeighted), weighted);
+        EXPECT_EQ(open(2), sixColors);
+        EXPECT_EQ(open(kWeighted), weighted);
+        // With the frame comes what its colours depend on.
+        WritableGeneralSettings().generalKeepSetting = 1;
+        EXPECT_EQ(open(3), weighted);
+        EXPECT_EQ(open(kSixColors), sixColors);
+        WritableGeneralSettings().generalKeepSetting = 0;
+        EXPECT_EQ(open(3), weighted);
+        EXPECT_EQ(open(4), sixColors);
+    });
+}
 
 }  // namespace
 }  // namespace qm

@@ -246,6 +246,19 @@ TEST_F(DustDialogTest, CancelBringsFrameAndMasksBack) {
     EXPECT_EQ(ReadMaskRegion(kMaskType, "Sky"), mask);
 }
 
+TEST_F(DustDialogTest, HidingTheExpertValuesIsAStepOfUndo) {
+    WritableGeneralSettings().internalDSCExpertModeOn = 1;
+    Run([&](HWND dialog) {
+        const auto isShown = [&] { return IsWindowVisible(GetDlgItem(dialog, kScratchRemoval)); };
+        test::TypeInto(dialog, kDetection, "90");
+        test::ClickItem(dialog, kExpert);
+        EXPECT_FALSE(isShown());
+        SendCommand(dialog, kUndoCommand);
+        EXPECT_TRUE(isShown());
+        EXPECT_EQ(DustSetAt(0).detection, 90);
+    });
+}
+
 // A scan whose infrared channel is dark at the speck only.
 test::TestPicture MakeScan() {
     test::TestPicture scan = MakePicture();

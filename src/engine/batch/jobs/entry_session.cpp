@@ -19,6 +19,7 @@
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_edits.h"
+#include "engine/session/picture_choices.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/image_options.h"
 #include "engine/settings/original_kind.h"
@@ -86,7 +87,9 @@ auto UsedParts(GreyConversionSettings& grey) {
 }
 
 JobPreferences CapturePreferences(bool isOpen, const FrameSettings& frame) {
-    const GeneralSettings& general = gGeneralSettings;
+    const SharedChoices shared = isOpen ? SharedChoices::Present() : ChoicesForNewPictures();
+    GeneralSettings general = gGeneralSettings;
+    general.internalDSCExpertModeOn = shared.usesExpertDust;
     JobPreferences preferences{
         .isStored = 1,
         .colorFilter = general.specialColourFilter,
@@ -94,13 +97,14 @@ JobPreferences CapturePreferences(bool isOpen, const FrameSettings& frame) {
         .hasOptions = 1,
         .options = GetImageOptions(general),
     };
-    // What was measured on the open picture says nothing about others.
-    if (const FilmBasePairs base = GetFilmBasePairs(frame); isOpen || base.isChosen) {
+    // That of the open picture says nothing about others.
+    if (isOpen) {
+        const FilmBasePairs base = GetFilmBasePairs(frame);
         preferences.filmBase = base.levels;
         preferences.isFilmBaseChosen = base.isChosen;
     }
     CopyName(general.cmsProfileGrey, preferences.greyProfile);
-    GreyConversionSettings grey = gGreyConversionSettings;
+    GreyConversionSettings grey = shared.grey;
     auto to = preferences.greyMixture.begin();
     for (const std::span<uint8_t> part : UsedParts(grey)) to = std::ranges::copy(part, to).out;
     return preferences;

@@ -209,7 +209,7 @@ void ShowPictureChoices(const PictureChoices& before) {
     if (!isOtherKind && !isOtherFilm) return;
     TheSessionView().SettingsChanged();
     if (IsEditingJobEntry()) return;
-    KeepFilmOfPicture(gSessionFile);
+    KeepChoicesOfPicture(gSessionFile);
     // Hot folders, which a program of their own watches, take pictures for what they are here.
     SaveGeneralPreferences(HostPreferenceContext());
 }

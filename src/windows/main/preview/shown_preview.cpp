@@ -13,6 +13,7 @@
 #include "engine/session/auto_adjust.h"
 #include "engine/session/develop_presets.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/picture_choices.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_stores.h"
@@ -81,7 +82,9 @@ void PrepareNewPicture(bool isWhole) {
         SaveFrameSnapshot();
         ComputeAutoLevels({});
     }
-    SaveCameraDevelopRecord();  // as the picture is developed by itself
+    // As the picture is by itself.
+    SaveCameraDevelopRecord();
+    KeepChoicesOfPicture(gSessionFile);
     if (!BringsChoices()) RememberUntouchedFrame(gSessionFile, CurrentFrame());
 }
 
