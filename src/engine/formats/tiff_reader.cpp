@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/error_log.h"
@@ -58,19 +59,28 @@ std::optional<Ifd> TiffReader::SelectIfd(const TiffFile& file, bool reduced) {
 }
 
 int TiffReader::CountPages() const {
+    constexpr uint32_t kThumbnailSide = 160;  // cameras don't always say what it is
     const std::optional<TiffFile> file = TiffFile::Open(m_source);
     if (!file) return 0;
     int pages = 0;
+    uint32_t firstSide = 0;
+    std::set<int64_t> visited;
     int64_t position = file->FirstIfd();
-    for (int i = 0; i < TiffFile::kMaxChain && position != 0; ++i) {
+    while (position != 0 && visited.size() < TiffFile::kMaxChain) {
+        if (!visited.insert(position).second) break;  // it points back
         const std::optional<Ifd> ifd = file->ReadIfd(position);
-        if (!ifd) return i == 0 ? 0 : pages + 1;  // it was cut off
+        // Behind the end of the file were the pages of a letter whose copy broke off.
+        if (!ifd) return pages > 0 && position >= m_source->Size() ? pages + 1 : pages;
+        position = ifd->next;
         // These belong to the page before them.
         const uint32_t type = file->ReadNumber(*ifd, kTagNewSubfileType).value_or(0);
-        const bool isPage = (type & (kReducedBit | kMaskBit)) == 0 &&
-                            file->ReadNumber(*ifd, kTagSubfileType) != kReducedSubfile;
-        if (isPage) ++pages;
-        position = ifd->next;
+        const uint32_t side = std::max(file->ReadNumber(*ifd, kTagImageWidth).value_or(0),
+                                       file->ReadNumber(*ifd, kTagImageLength).value_or(0));
+        const bool isPart = (type & (kReducedBit | kMaskBit)) != 0 ||
+                            file->ReadNumber(*ifd, kTagSubfileType) == kReducedSubfile ||
+                            (side <= kThumbnailSide && side < firstSide);
+        if (isPart) continue;
+        if (++pages == 1) firstSide = side;
     }
     return std::max(pages, 1);
 }

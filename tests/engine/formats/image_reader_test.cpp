@@ -335,6 +335,30 @@ TEST(TiffReader, FindsTheFullAndTheReducedPicture) {
     }
 }
 
+TEST(TiffReader, CountsWhatIsNoPageAsNone) {
+    const auto countWith = [](int32_t firstSize, int32_t secondSize, int32_t subfile = 0) {
+        std::vector<uint8_t> file;
+        AppendPicture(file, {}, firstSize, 0);
+        AppendPicture(file, {}, secondSize, subfile);
+        return TiffReader(MakeMemorySource(file)).CountPages();
+    };
+    EXPECT_EQ(countWith(200, 160), 1) << "a camera's thumbnail";
+    EXPECT_EQ(countWith(200, 180, 1), 1) << "a reduced picture";
+    EXPECT_EQ(countWith(200, 180), 2);
+    EXPECT_EQ(countWith(160, 160), 2) << "two stamps";
+
+    std::vector<uint8_t> file;
+    AppendPicture(file, {}, 200, 0);
+    const auto countLeadingTo = [&](size_t next) {
+        const size_t entries = *ReadField<uint16_t>(file, 8);
+        WriteField(std::span(file), 8 + 2 + 12 * entries, static_cast<uint32_t>(next));
+        return TiffReader(MakeMemorySource(file)).CountPages();
+    };
+    EXPECT_EQ(countLeadingTo(8), 1) << "back to itself";
+    EXPECT_EQ(countLeadingTo(file.size() - 20000), 1) << "into its pixels";
+    EXPECT_EQ(countLeadingTo(file.size() + 20000), 2) << "the copy of a letter broke off";
+}
+
 // Many programs write the profile behind the pixels.
 TEST(TiffReader, RefusesAFileThatWasCutOffInItsProfile) {
     TiffDirectory tags;
