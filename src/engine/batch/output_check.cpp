@@ -69,8 +69,8 @@ OutputNotes FindOutputNotes(const FrameSettings& frame, OutputType type, bool is
                             const CurrentImage* picture) {
     return {.hasDeepJpegs = type == OutputType::Jpeg && frame.bitsPerChannel > 8 &&
                             (!picture || picture->isDeep),
-            .cleansNegatives = isNegative && frame.dustMode != kDustOff && !frame.hdrInfrared &&
-                               (!picture || picture->hasInfrared)};
+            .cleansNegatives = isNegative && frame.dustMode != kDustOff &&
+                               !TakesInfraredAlong(frame) && (!picture || picture->hasInfrared)};
 }
 
 OutputNotes FindSessionNotes() {

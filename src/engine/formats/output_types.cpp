@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/files/file_names.h"
+#include "engine/frames/frame_list.h"
 #include "engine/settings/general_settings.h"
 #include "platform/base/string_table.h"
 
@@ -49,7 +50,7 @@ const std::vector<OutputTypeInfo>& GetTypes() {
 // types.
 bool IsOutputTypeAvailable(OutputType type, const FrameSettings& current, FrameReferences frames,
                            const GeneralSettings& settings) {
-    if (current.hdrInfrared) return false;
+    if (TakesInfraredAlong(current)) return false;
     return std::all_of(frames.begin(), frames.end(), [&](const FrameSettings* frame) {
         return CheckOutputTypeForFrame(type, *frame, settings) == 0;
     });
@@ -70,7 +71,7 @@ std::optional<OutputType> FindOutputType(int32_t number) {
 int CheckOutputTypeForFrame(OutputType type, const FrameSettings& frame,
                             const GeneralSettings& settings) {
     constexpr int kOnlyTiffHoldsInfrared = 62498;
-    if (frame.hdrInfrared && type != OutputType::Tiff) return kOnlyTiffHoldsInfrared;
+    if (TakesInfraredAlong(frame) && type != OutputType::Tiff) return kOnlyTiffHoldsInfrared;
     const OutputTypeInfo& info = GetOutputTypeInfo(type);
     return info.fits(frame, settings) ? 0 : info.obstacle;
 }

@@ -145,7 +145,7 @@ void InitFrameSettings(FrameSettings& frame, FrameDefaults defaults,
     frame.outputName = {};
     frame.multiScanLevel = 0;
     frame.multiExposure = 0;
-    frame.hdrOutput = 0;
+    frame.hdrOutput = frame.hdrInfrared = 0;
     frame.sixColorMode = 0;
     frame.grainDissolver = source.grainDissolver;
 

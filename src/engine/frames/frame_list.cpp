@@ -105,15 +105,23 @@ bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
 
 }  // namespace
 
+bool TakesInfraredAlong(const FrameSettings& frame) {
+    return frame.hdrInfrared && frame.hdrOutput && frame.bitsPerChannel == 16;
+}
+
+void SetTakesInfraredAlong(FrameSettings& frame, bool isOn) {
+    if (isOn == (frame.hdrInfrared != 0)) return;
+    if (isOn) frame.savedDustMode = frame.dustMode;
+    frame.dustMode = isOn ? kAutomaticInfraredMode : frame.savedDustMode;
+    frame.hdrInfrared = isOn;
+}
+
 void FitToChannels(FrameSettings& frame, const FrameSource& source) {
     if (source.xResolution <= 0) return;  // no picture is open
     const bool hasInfrared = source.infraredChannelCode != 0;
     // Only deep pictures can stay unprocessed, and their infrared channel with them.
     if (!source.isDeep) frame.hdrOutput = 0;
-    if (frame.hdrInfrared && !(hasInfrared && source.isDeep)) {
-        frame.hdrInfrared = 0;
-        frame.dustMode = frame.savedDustMode;
-    }
+    SetTakesInfraredAlong(frame, hasInfrared && TakesInfraredAlong(frame));
     uint8_t& mode = frame.dustMode;
     const bool isByInfrared = mode == kAutomaticInfraredMode || mode == kInfraredMode;
     if (mode == kVisibleDustMode && hasInfrared) mode = kAutomaticInfraredMode;
@@ -185,7 +193,7 @@ void ValidateFrameList(FrameList& frames, const FrameSource& source, bool savesT
         ValidateFrame(frame, source);
         if (savesToFiles || !frame.hdrOutput) continue;
         frame.hdrOutput = 0;
-        frame.hdrInfrared = 0;
+        SetTakesInfraredAlong(frame, false);
     }
 }
 

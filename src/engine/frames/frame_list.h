@@ -36,6 +36,10 @@ void RepairStoredFrame(FrameSettings& frame, const FrameSource& source);
 // The part of it that no source is needed for: values that no dialog gives, and grey-balance values
 // of measuring points that are not set.
 void RepairFrameValues(FrameSettings& frame);
+// Whether an unprocessed image takes the infrared channel along. Nothing is cleaned by it then, and
+// what the person chose for dust waits until this is switched off.
+bool TakesInfraredAlong(const FrameSettings& frame);
+void SetTakesInfraredAlong(FrameSettings& frame, bool isOn);
 // Dust is removed, and unprocessed data delivered, with the infrared channel where the picture has
 // one, and without it elsewhere.
 void FitToChannels(FrameSettings& frame, const FrameSource& source);

@@ -5,14 +5,13 @@
 
 #include "engine/base/text/filled_text.h"
 #include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_list.h"
 #include "engine/source/current_image.h"
 #include "engine/tone/image_kind.h"
 #include "platform/base/string_table.h"
 
 namespace qm {
 namespace {
-
-constexpr uint8_t kInfraredDustMode = 4;
 
 struct TypeTexts {
     int nameId;        // with a place for the number of bits
@@ -111,14 +110,7 @@ void SetImageType(FrameSettings& frame, ImageType type, double qFactor,
                   const FrameNumberContext& context) {
     const bool hasInfrared =
         type == ImageType::kColorHdrInfrared || type == ImageType::kGreyHdrInfrared;
-    if (hasInfrared && !frame.hdrInfrared) {
-        frame.hdrInfrared = 1;
-        frame.savedDustMode = frame.dustMode;
-        frame.dustMode = kInfraredDustMode;
-    } else if (!hasInfrared && frame.hdrInfrared) {
-        frame.hdrInfrared = 0;
-        frame.dustMode = frame.savedDustMode;
-    }
+    SetTakesInfraredAlong(frame, hasInfrared);
 
     const bool isLineArt = type == ImageType::kLineArt;
     const bool wasLineArt = frame.bitsPerChannel == 1;

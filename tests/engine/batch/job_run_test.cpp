@@ -38,6 +38,7 @@
 #include "engine/session/frame_edits.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
+#include "engine/session/image_types.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/original_kind.h"
@@ -1506,6 +1507,31 @@ TEST_F(JobRunTest, TakesTonesFromColorToGreyAndBack) {
     EXPECT_EQ(copy(EntryGroup::kGradation, color, scan), (Shadows{42, 41, 42, 43}));
     scan = color;
     EXPECT_EQ(copy(EntryGroup::kGradation, grey, scan), (Shadows{30, 30, 30, 30}));
+}
+
+// Frames that take the infrared channel along keep the choice for dust beside it.
+TEST_F(JobRunTest, CopiedImageModesLeaveTheChoiceForDustAsItWas) {
+    Open("first.tif");
+    const auto makeEntry = [](ImageType type, uint8_t dustMode) {
+        FrameSettings frame = CurrentFrame();
+        frame.dustMode = dustMode;
+        SetImageType(frame, type, 1, {});
+        return MakeEntry(frame, JobEntryKind::kFile);
+    };
+    const auto copy = [](EntryGroup group, const JobEntry& from, JobEntry to) {
+        EntryGroupChoice choice;
+        choice.Set(group, true);
+        CopyEntryGroups(choice, from, to);
+        const bool takesInfrared = TakesInfraredAlong(to.Frame());
+        SetImageType(to.Frame(), ImageType::kColor8, 1, {});
+        return std::pair(takesInfrared, int{to.Frame().dustMode});
+    };
+    const JobEntry master = makeEntry(ImageType::kColorHdrInfrared, 0);
+    const JobEntry plain = makeEntry(ImageType::kColor8, 1);
+    EXPECT_EQ(copy(EntryGroup::kImageMode, plain, master), std::pair(false, 0));
+    EXPECT_EQ(copy(EntryGroup::kImageMode, master, plain), std::pair(true, 1));
+    EXPECT_EQ(copy(EntryGroup::kDust, plain, master), std::pair(true, 1));
+    EXPECT_EQ(copy(EntryGroup::kDust, master, plain), std::pair(false, 0));
 }
 
 TEST_F(JobRunTest, CopiesGroupsOfSettings) {

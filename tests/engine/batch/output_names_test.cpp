@@ -212,6 +212,8 @@ TEST(OutputTypes, FramesAllowDifferentTypes) {
     EXPECT_EQ(OfferedTypes(ColorFrame(1), rgb), "0*.tif ");
     FrameSettings withInfrared = ColorFrame(16);
     withInfrared.hdrInfrared = 1;
+    EXPECT_EQ(CheckOutputTypeForFrame(OutputType::Jpeg, withInfrared, rgb), 0) << "only with HDR";
+    withInfrared.hdrOutput = 1;
     EXPECT_EQ(OfferedTypes(withInfrared, rgb), "0*.tif ");
     EXPECT_EQ(CheckOutputTypeForFrame(OutputType::Tiff, withInfrared, rgb), 0);
     EXPECT_EQ(CheckOutputTypeForFrame(OutputType::Jpeg, withInfrared, rgb), 62498);

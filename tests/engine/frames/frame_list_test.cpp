@@ -204,6 +204,24 @@ TEST_F(FrameListTest, OnlyDeepPicturesStayUnprocessed) {
     }
 }
 
+TEST_F(FrameListTest, DustIsRemovedAsBeforeWhereNoInfraredChannelGoesIntoTheFile) {
+    FrameSource scan;
+    scan.xResolution = 300;
+    scan.isDeep = true;
+    scan.infraredChannelCode = 1;
+    FrameSettings frame = plain;
+    frame.bitsPerChannel = 16;
+    frame.hdrOutput = 1;
+    SetTakesInfraredAlong(frame, true);
+    frames = {frame, frame};
+    frames.back().hdrOutput = 0;  // as older versions have left it
+    for (const bool savesToFiles : {true, false}) {
+        ValidateFrameList(frames, scan, savesToFiles);
+        EXPECT_EQ(frames.front().dustMode != 0, savesToFiles);
+        EXPECT_EQ(frames.back().dustMode, 0);
+    }
+}
+
 TEST_F(FrameListTest, OutputNamesAreUniqueAndOrderCanChange) {
     frames = {Named("a"), Named("b"), Named("a"), Named("c")};
     const FrameSettings& second = *std::next(frames.begin());

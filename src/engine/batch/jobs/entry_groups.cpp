@@ -7,6 +7,7 @@
 #include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/other_picture.h"
 #include "engine/frames/settings_sets.h"
@@ -137,6 +138,11 @@ void CopyOptions(const JobEntrySettings& from, JobEntrySettings& to, Field Image
         to.preferences.options.*options = from.preferences.options.*options;
 }
 
+// The person's choice waits while the infrared channel goes into the file.
+uint8_t F::*ChosenDustMode(const FrameSettings& frame) {
+    return frame.hdrInfrared ? &F::savedDustMode : &F::dustMode;
+}
+
 void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& toEntry) {
     const JobEntrySettings& from = fromEntry.settings;
     JobEntrySettings& to = toEntry.settings;
@@ -144,8 +150,8 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
     switch (group) {
         case EntryGroup::kImageMode:
             ChangeImageKind(to.frame, frame.imageKind);
-            Copy(frame, to.frame, &F::bitsPerChannel, &F::hdrOutput, &F::hdrInfrared,
-                 &F::savedDustMode);
+            Copy(frame, to.frame, &F::bitsPerChannel, &F::hdrOutput);
+            SetTakesInfraredAlong(to.frame, TakesInfraredAlong(frame));
             return UpdateFrameModifiedFlags(to.frame, gGeneralSettings);
         case EntryGroup::kFilter:
             return CopySharpenSettings(frame, to.frame);
@@ -186,8 +192,8 @@ void CopyParameterGroup(EntryGroup group, const JobEntry& fromEntry, JobEntry& t
             return Copy(frame, to.frame, &F::focusMode, &F::focusValue);
         case EntryGroup::kDust:
             CopyOptions(from, to, &ImageOptions::dust);
-            return Copy(frame, to.frame, &F::dustMode, &F::dustSetCount, &F::dustSetCurrent,
-                        &F::dustSets);
+            to.frame.*ChosenDustMode(to.frame) = frame.*ChosenDustMode(frame);
+            return Copy(frame, to.frame, &F::dustSetCount, &F::dustSetCurrent, &F::dustSets);
         case EntryGroup::kPictureSettings:
             CopyDevelopment(fromEntry, toEntry);
             return Copy(frame, to.frame, &F::pictureExposure, &F::pictureTemperature,
