@@ -8,6 +8,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_orientation.h"
 
 namespace qm {
 
@@ -263,6 +264,13 @@ void FollowPictureName(FrameSettings& frame, const std::string& before, const st
     decltype(FrameSettings::outputName) old{};
     StoreText(old, before);
     if (frame.outputName == old) StoreText(frame.outputName, name);
+}
+
+void TurnFrames(FrameList& frames, const OrientationChoice& before, const OrientationChoice& now) {
+    for (FrameSettings& frame : frames) {
+        if (GetFrameOrientation(frame) == ReduceOrientation(before) || &frame == &frames.front())
+            SetFrameOrientation(frame, now);
+    }
 }
 
 void MoveFrameToFront(FrameList& frames, int position) {

@@ -57,6 +57,10 @@ void ForgetPictureName(FrameList& frames, const FrameSource& source);
 // After the picture was renamed. Both names are without an extension.
 void FollowPictureName(FrameSettings& frame, const std::string& before, const std::string& name);
 
+// After their picture was turned, which stood as `before`. Those that stood like it go on doing so,
+// the current one in any case; others have been turned by themselves.
+void TurnFrames(FrameList& frames, const OrientationChoice& before, const OrientationChoice& now);
+
 // Makes the frame at a position (counted from 1; the last one beyond the end) the current frame.
 void MoveFrameToFront(FrameList& frames, int position);
 void MoveFrameToFront(FrameList& frames, const FrameSettings& frame);

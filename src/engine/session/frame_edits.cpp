@@ -24,7 +24,6 @@
 #include "engine/settings/session_stores.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
-#include "engine/source/preview_orientation.h"
 
 namespace qm {
 namespace {
@@ -186,15 +185,6 @@ FrameList AsUsedHere(const FrameList& frames, const FramedPicture& madeOn) {
     FrameList brought = BringToPicture(frames, madeOn, gFrameSource);
     ValidateFrameList(brought, gFrameSource, gGeneralSettings.saveFileToFile != 0);
     return brought;
-}
-
-void TurnFramesWithPreview(const OrientationChoice& before) {
-    const auto follow = [&](FrameSettings& frame) {
-        if (GetFrameOrientation(frame) == ReduceOrientation(before) || &frame == &CurrentFrame())
-            SetFrameOrientation(frame, GetPreviewOrientation());
-    };
-    std::ranges::for_each(gFrameList, follow);
-    ChangeFrameSnapshot(follow);  // the preview stays as it is when something else is undone
 }
 
 void SelectTonesOfCurrentFrame() {

@@ -31,10 +31,6 @@ void CopyFrameCorrections(const FrameSettings& from, FrameSettings& to, bool all
 // What frames that were made on a picture become on the one at hand.
 FrameList AsUsedHere(const FrameList& frames, const FramedPicture& madeOn = gFrameSource.picture);
 
-// After the preview was turned, which stood as `before`. Frames that stood like it go on doing so,
-// the current one in any case; others have been turned by themselves.
-void TurnFramesWithPreview(const OrientationChoice& before);
-
 // Makes the tone controls act on the current frame: on its colour channels, or on the only one.
 void SelectTonesOfCurrentFrame();
 

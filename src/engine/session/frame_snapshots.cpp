@@ -87,24 +87,25 @@ void BringBack(const Snapshot& snapshot) {
 
 // Of all that can be brought back.
 template <class Steps, class Action>
-void ForFrameLists(Steps& steps, const Action& action) {
+void ForSnapshots(Steps& steps, const Action& action) {
     for (auto& step : steps) {
-        if (step.start) action(step.start->frames);
-        if (step.other) action(step.other->frames);
+        if (step.start) action(*step.start);
+        if (step.other) action(*step.other);
     }
 }
 
 const UseSource kUndoneFrames([](unsigned places, const UseVisit& visit) {
-    ForFrameLists(gSteps, [&](const FrameList& frames) {
-        for (const FrameSettings& frame : frames) {
-            const unsigned place = &frame == &frames.front() ? kCurrentFrame : kOtherFrames;
+    ForSnapshots(gSteps, [&](const Snapshot& snapshot) {
+        for (const FrameSettings& frame : snapshot.frames) {
+            const unsigned place =
+                &frame == &snapshot.frames.front() ? kCurrentFrame : kOtherFrames;
             if (places & place) visit({.frame = &frame});
         }
     });
     if (places & kOtherPictures) {
         VisitSessionsAside([&](const SessionAside& person) {
-            ForFrameLists(person.Own(gSteps), [&](const FrameList& frames) {
-                for (const FrameSettings& frame : frames) visit({.frame = &frame});
+            ForSnapshots(person.Own(gSteps), [&](const Snapshot& snapshot) {
+                for (const FrameSettings& frame : snapshot.frames) visit({.frame = &frame});
             });
         });
     }
@@ -157,7 +158,14 @@ const FrameSettings& FrameSnapshot() {
 }
 
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change) {
-    ForFrameLists(gSteps, [&](FrameList& frames) { std::ranges::for_each(frames, change); });
+    ForSnapshots(gSteps,
+                 [&](Snapshot& snapshot) { std::ranges::for_each(snapshot.frames, change); });
+}
+
+void TurnFrameSnapshots(const OrientationChoice& now) {
+    ForSnapshots(gSteps, [&](Snapshot& snapshot) {
+        TurnFrames(snapshot.frames, std::exchange(snapshot.picture.orientation, now), now);
+    });
 }
 
 ToolUndo::ToolUndo() {

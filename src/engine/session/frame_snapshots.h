@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "engine/frames/frame_settings.h"
+#include "engine/image/orientation.h"
 
 namespace qm {
 
@@ -55,6 +56,8 @@ void ChangeWithoutUndo(const std::function<void()>& change);
 const FrameSettings& FrameSnapshot();
 // Changes all frames that can be brought back, where Undo must not take the change away.
 void ChangeFrameSnapshot(const std::function<void(FrameSettings&)>& change);
+// The same for a picture that somebody has turned elsewhere.
+void TurnFrameSnapshots(const OrientationChoice& now);
 
 // While a tool or the options are open, Undo knows only what has changed there. When it closes
 // without having changed a frame, as after Cancel, the step from before is there again.

@@ -9,7 +9,9 @@
 #include "engine/frames/stored_work.h"
 #include "engine/session/develop_presets.h"
 #include "engine/settings/general_settings.h"
+#include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
+#include "engine/source/preview_orientation.h"
 #include "engine/source/source_session.h"
 #include "engine/tone/gamma_tables.h"
 
@@ -72,7 +74,8 @@ SharedChoices ChoicesForNewPictures() {
 
 PictureChoices PictureChoices::Present() {
     const GeneralSettings& settings = gGeneralSettings;
-    return {.isNegative = settings.internalNegative != 0,
+    return {.orientation = GetPreviewOrientation(),
+            .isNegative = settings.internalNegative != 0,
             .isFromNikon = settings.internalNegativeNikon != 0,
             .isKodachrome = settings.internalKodachrome != 0,
             .filmTolerance = gFilmTolerance,
@@ -84,6 +87,10 @@ PictureChoices PictureChoices::Present() {
 }
 
 void PictureChoices::BringBack() const {
+    if (orientation != GetPreviewOrientation()) {
+        SetPreviewOrientation(orientation);
+        UpdateFrameSource();
+    }
     GeneralSettings& settings = WritableGeneralSettings();
     settings.internalNegative = isNegative;
     settings.internalNegativeNikon = isFromNikon;
@@ -106,9 +113,10 @@ void PictureChoices::ComeAlong() const {
 bool PictureChoices::operator==(const PictureChoices& other) const {
     const auto chosen = [](const PictureChoices& choices) {
         const RawDevelopSettings& raw = choices.development;
-        return std::tuple(choices.isNegative, choices.isFromNikon, choices.isKodachrome,
-                          choices.filmTolerance, choices.filmBase, raw.exposure,
-                          raw.colorTemperature, raw.tint, raw.brightness, raw.contrast);
+        return std::tuple(choices.orientation, choices.isNegative, choices.isFromNikon,
+                          choices.isKodachrome, choices.filmTolerance, choices.filmBase,
+                          raw.exposure, raw.colorTemperature, raw.tint, raw.brightness,
+                          raw.contrast);
     };
     return chosen(*this) == chosen(other) && filmMarks == other.filmMarks && shared == other.shared;
 }

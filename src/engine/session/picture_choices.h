@@ -1,11 +1,13 @@
-// What a person chooses for a picture as a whole and not for one of its frames: which film it is a
-// scan of, how a camera raw file is developed, how grey is mixed from its colours. Undo brings it
-// back together with the frames, and the picture's store keeps it for the next time.
+// What a person chooses for a picture as a whole and not for one of its frames: how it stands,
+// which film it is a scan of, how a camera raw file is developed, how grey is mixed from its
+// colours. Undo brings it back together with the frames, and the picture's store keeps it for the
+// next time.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 
+#include "engine/image/orientation.h"
 #include "engine/preview/film_base.h"
 #include "engine/raw/develop_engine.h"
 #include "engine/selective/grey_conversion.h"
@@ -32,6 +34,7 @@ void RememberSharedChoices();
 SharedChoices ChoicesForNewPictures();
 
 struct PictureChoices {
+    OrientationChoice orientation;
     bool isNegative = false;
     bool isFromNikon = false;
     bool isKodachrome = false;

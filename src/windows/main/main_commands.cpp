@@ -211,16 +211,18 @@ void OpenHotFolderWindow() {
 }
 
 void RotatePreview() {
+    SaveFrameSnapshot();
     const OrientationChoice before = GetPreviewOrientation();
     // Under one mirror a turn of the picture looks like one the other way.
     const bool isMirrored = before.mirrorH != before.mirrorV;
     const int turns = IsKeyDown(VK_SHIFT) != isMirrored ? 3 : 1;
     for (int i = 0; i < turns; ++i) AdvancePreviewRotation();
-    TurnFramesWithPreview(before);
+    TurnFrames(gFrameList, before, GetPreviewOrientation());
     ShowTurnedPreview();
 }
 
 void MirrorPreviewByClick() {
+    SaveFrameSnapshot();
     const OrientationChoice before = GetPreviewOrientation();
     if (IsOnUpperHalf(kMirrorCommand)) {
         TogglePreviewMirrorH();
@@ -231,7 +233,7 @@ void MirrorPreviewByClick() {
     if (choice.mirrorH && choice.mirrorV) {
         SetPreviewOrientation({false, false, (choice.rotation + 2) % 4});
     }
-    TurnFramesWithPreview(before);
+    TurnFrames(gFrameList, before, GetPreviewOrientation());
     ShowTurnedPreview();
 }
 

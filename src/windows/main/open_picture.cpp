@@ -17,7 +17,6 @@
 #include "engine/lighttable/light_table_records.h"
 #include "engine/preview/preview.h"
 #include "engine/session/develop_presets.h"
-#include "engine/session/frame_edits.h"
 #include "engine/session/frame_snapshots.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
@@ -184,7 +183,8 @@ bool TakeOverWaitingTurn() {
     const OrientationChoice before = GetPreviewOrientation();
     SetPreviewOrientation(ChooseOrientation(*turn));
     UpdateFrameSource();
-    TurnFramesWithPreview(before);
+    TurnFrames(gFrameList, before, GetPreviewOrientation());
+    TurnFrameSnapshots(GetPreviewOrientation());
     return true;
 }
 

@@ -193,8 +193,6 @@ TEST_F(MainWindowTest, FramesTurnWithThePreview) {
         std::vector<int> rotations;
         for (const FrameSettings& frame : gFrameList) rotations.push_back(frame.rotation);
         EXPECT_EQ(rotations, (std::vector{1, 1, 2}));
-        RunCommand(kUndoCommand);  // of what was done before
-        EXPECT_EQ(CurrentFrame().rotation, 1);
     });
 }
 

@@ -9,9 +9,11 @@
 #include "dialogs/picture_standard_plain_page.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/master_tone_record.h"
 #include "engine/frames/selection_masks.h"
+#include "engine/lighttable/kept_turns.h"
 #include "engine/preview/preview.h"
 #include "engine/selective/selective_color_layers.h"
 #include "engine/session/frame_snapshots.h"
@@ -156,6 +158,40 @@ TEST_F(UndoTest, TheFilmOfAPictureIsAStep) {
         Undo();
         EXPECT_EQ(gGeneralSettings.internalNegative, 1);
         EXPECT_NE(CurrentFrame().toneBlocks, tones);
+    });
+}
+
+TEST_F(UndoTest, TurningAPictureIsAStep) {
+    RunSession([](HWND window) {
+        const auto isUpright = [] {
+            RECT area{};
+            GetClientRect(PreviewItem(), &area);
+            return area.bottom > area.right;
+        };
+        Sharpen(77);
+        const FrameSettings before = CurrentFrame();
+        for (const int tool : {kRotateCommand, kMirrorCommand}) {
+            test::Click(GetDlgItem(window, tool), {5, 3});
+            EXPECT_EQ(isUpright(), tool == kRotateCommand);
+            EXPECT_NE(CurrentOrientation(), Orientation());
+            Undo();
+            EXPECT_EQ(CurrentFrame(), before);
+            EXPECT_EQ(CurrentOrientation(), Orientation());
+            EXPECT_FALSE(isUpright());
+        }
+    });
+}
+
+TEST_F(UndoTest, LeavesAPictureAsItWasTurnedElsewhere) {
+    constexpr Orientation kTurned{.mirrorX = true, .swapAxes = true};
+    RunSession([&](HWND) {
+        Sharpen(77);
+        KeepTurn(gCurrentImage.path, WaitingTurn{kTurned});
+        ASSERT_TRUE(TakeOverWaitingTurn());
+        Undo();
+        EXPECT_NE(CurrentFrame().usmIntensity, 77);
+        EXPECT_EQ(CurrentOrientation(), kTurned);
+        EXPECT_EQ(GetFrameOrientation(CurrentFrame()), kTurned);
     });
 }
 

@@ -18,6 +18,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
+#include "engine/source/preview_files.h"
 #include "engine/source/session_view.h"
 #include "engine/source/source_session.h"
 #include "engine/tone/fixed_pipettes.h"
@@ -204,6 +205,10 @@ void ShowPictureChoices(const PictureChoices& before) {
     const PictureChoices now = PictureChoices::Present();
     const bool isOtherKind = now.isNegative != before.isNegative;
     const bool isOtherFilm = now.isKodachrome != before.isKodachrome;
+    if (now.orientation != before.orientation) {
+        DeleteDustScratchTempFiles();
+        TheSessionView().OrientationChanged();
+    }
     if (isOtherFilm) SetupColorTransforms();
     isOtherKind ? ReadPreviewFromFile() : RefreshPreviewFromStore();
     if (!isOtherKind && !isOtherFilm) return;
