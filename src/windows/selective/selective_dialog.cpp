@@ -35,6 +35,7 @@
 #include "windows/frames/mask_choice.h"
 #include "windows/kit/controls/control_sets.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/held_button.h"
 #include "windows/kit/dialogs/tab_pages.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/dialogs/tool_dialog.h"
@@ -564,7 +565,7 @@ class SelectiveDialog : public ToolDialog {
 
     bool OnToolScroll(int control, int code) override {
         if (control != kAutoSaturationStrength) return false;
-        if (!std::exchange(m_setsStrength, true)) {
+        if (BeginsSliding(GetDlgItem(m_window, control), code)) {
             TakeUndoPoint();
             m_measuredHues = MeasureHueSectorColorfulness(CurrentFrame());
         }

@@ -154,10 +154,9 @@ class ColorBalanceDialog : public ToneTool {
     bool OnToolScroll(int control, int code) override {
         const auto* const items = std::ranges::find(kColors, control, &ColorItems::slider);
         if (items == std::end(kColors)) return false;
-        if (!std::exchange(m_isSliding, true)) TakeUndoPoint();
-        m_isSliding = code != TB_ENDTRACK;
+        if (BeginsSliding(GetDlgItem(m_window, control), code)) TakeUndoPoint();
         SetAmount(size_t(items - kColors), GetTrackbarPos(m_window, control) - kMostBalance);
-        m_isSliding ? Changing() : Changed();
+        code != TB_ENDTRACK ? Changing() : Changed();
         return true;
     }
 
@@ -291,7 +290,6 @@ class ColorBalanceDialog : public ToneTool {
     HueCircle m_circle;
     BalanceAmounts m_amounts{};
     DoubleClicks m_clicks{GetDoubleClickTime()};
-    bool m_isSliding = false;
 };
 
 }  // namespace

@@ -99,6 +99,12 @@ class UndoTest : public MainWindowTest {
         test::Release(slider, at(from));
         test::Pump();
     }
+    static HWND ExposureSlider() {
+        const std::vector<HWND> controls = ChildWindows(PictureSettingsWindow());
+        const auto slider = std::ranges::find(
+            controls, dialogs::picture_standard_plain_page::kExposureSlider, GetDlgCtrlID);
+        return slider == controls.end() ? HWND() : *slider;
+    }
     static void ClickPreview(double x, double y) { Drag(PreviewItem(), At(x, y), At(x, y)); }
 
     static void In(int command, const std::function<void(HWND)>& act) {
@@ -318,12 +324,35 @@ TEST_F(UndoTest, EscapeGivesUpASliderOfThePictureSettings) {
         CurrentFrame().pictureExposure = 13;
         TheSessionView().FrameListChanged();
         const FrameSettings before = CurrentFrame();
-        const std::vector<HWND> controls = ChildWindows(PictureSettingsWindow());
-        const auto slider = std::ranges::find(
-            controls, dialogs::picture_standard_plain_page::kExposureSlider, GetDlgCtrlID);
-        ASSERT_NE(slider, controls.end());
-        SlideAndGiveUp(*slider, 0.95, 0.98, [&] { EXPECT_NE(CurrentFrame(), before); });
+        SlideAndGiveUp(ExposureSlider(), 0.95, 0.98, [&] { EXPECT_NE(CurrentFrame(), before); });
         EXPECT_EQ(CurrentFrame(), before);
+    });
+}
+
+TEST_F(UndoTest, ASliderThatIsHeldTakesOneStep) {
+    constexpr int kRepeats = 3;
+    RunSession([](HWND) {
+        const HWND slider = ExposureSlider();
+        const FrameSettings before = CurrentFrame();
+        test::HoldKey(slider, VK_RIGHT);
+        for (int i = 0; i < kRepeats; ++i) test::HoldKey(slider, VK_RIGHT, true);
+        test::ReleaseKey(VK_RIGHT);
+        EXPECT_NE(CurrentFrame(), before);
+        Undo();
+        EXPECT_EQ(CurrentFrame(), before);
+
+        RECT area;
+        GetClientRect(slider, &area);
+        std::vector<FrameSettings> steps;
+        for (const int x : {area.right - 3, 3}) {  // beside the handle, each time a step of its own
+            steps.push_back(CurrentFrame());
+            test::Press(slider, {x, area.bottom / 2});
+            for (int i = 0; i < kRepeats; ++i) test::FireOwnTimers(slider);
+            test::Release(slider, {x, area.bottom / 2});
+            EXPECT_NE(CurrentFrame(), steps.back());
+        }
+        Undo();
+        EXPECT_EQ(CurrentFrame(), steps.back());
     });
 }
 
@@ -368,19 +397,19 @@ TEST_F(UndoTest, AHeldBackDialogTakesNeitherOkNorCancel) {
 }
 
 TEST_F(UndoTest, AColourCastCanBeTakenBackAfterUndo) {
-    using dialogs::color_balance::kRedSlider;
-    const auto slide = [](HWND dialog, int position) {
-        SetTrackbarPos(dialog, kRedSlider, position);
+    using namespace dialogs::color_balance;
+    const auto slide = [](HWND dialog, int slider, int position) {
+        SetTrackbarPos(dialog, slider, position);
         for (const int code : {TB_THUMBTRACK, TB_ENDTRACK}) {
             SendMessage(dialog, WM_HSCROLL, static_cast<uintptr_t>(MAKELONG(code, position)),
-                        GetDlgItem(dialog, kRedSlider).Param());
+                        GetDlgItem(dialog, slider).Param());
         }
     };
     RunSession([&](HWND) {
         const auto before = CurrentFrame().toneBlocks;
         In(kGlobalColorsCommand, [&](HWND dialog) {
-            slide(dialog, 80);
-            slide(dialog, 90);
+            slide(dialog, kRedSlider, 80);
+            slide(dialog, kGreenSlider, 90);
             Press(dialog, IDOK);
         });
         Undo();

@@ -1,6 +1,7 @@
 #include "windows/kit/controls/held_button.h"
 
 #include <chrono>
+#include <utility>
 
 #include "platform/controls.h"
 
@@ -10,6 +11,7 @@ namespace {
 struct HeldControl {
     HWND control;
     int position = 0;  // of a slider, when it was pressed
+    bool hasMoved = false;
 };
 HeldControl gHeld;  // there is one mouse
 
@@ -70,6 +72,21 @@ void LetGoOfControl() {
     EnableWindow(control, false);
     EnableWindow(control, true);
     if (GetFocus() != focus) SetFocus(focus);
+}
+
+bool BeginsSliding(HWND slider, int code) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds kRest(1);  // longer than a key waits before it repeats
+    static struct {
+        HWND slider;
+        bool isMoving = false;
+        Clock::time_point time;
+    } last;
+    const auto now = Clock::now();
+    const bool goesOn = last.slider == slider && (last.isMoving || now - last.time < kRest);
+    last = {slider, code != TB_ENDTRACK, now};
+    // The wheel isn't held, and a key that is may send releases, too.
+    return IsControlHeld() ? !std::exchange(gHeld.hasMoved, true) : !goesOn;
 }
 
 bool DoubleClicks::IsSecond(int button) {

@@ -1,4 +1,5 @@
-// What the mouse does with buttons beside a single click: holding them, and clicking twice.
+// What the mouse does with buttons beside a single click: holding them, and clicking twice. Sliders
+// are held, too, also with a key.
 #pragma once
 
 #include <chrono>
@@ -23,6 +24,10 @@ void HoldControl(HWND control);
 bool IsControlHeld();
 // As if the hand had gone back to where it began. Bars and arrows would move on by themselves.
 void LetGoOfControl();
+
+// For each TB_... of a slider: whether a step for Undo begins with it. A held key moves the slider
+// again and again, as do the mouse beside its handle and a turning wheel, and all of that is one.
+bool BeginsSliding(HWND slider, int code);
 
 // For buttons that answer the first click at once and do more at the second.
 class DoubleClicks {

@@ -7,6 +7,7 @@
 #include "platform/controls.h"
 #include "platform/services.h"
 #include "windows/kit/controls/dialog_items.h"
+#include "windows/kit/controls/held_button.h"
 #include "windows/kit/dialogs/timers.h"
 
 namespace qm {
@@ -183,12 +184,12 @@ bool NumberFields::HandleCommand(int control, int notification) {
 bool NumberFields::HandleScroll(int control, int code) {
     for (const NumberField& field : m_fields) {
         if (field.slider != control || control == 0) continue;
-        if (!m_isSliding) {
+        const bool begins = BeginsSliding(GetDlgItem(m_dialog, control), code);
+        if (begins || m_typing != 0) {
             if (m_events.beforeChange) m_events.beforeChange();
             gSlideStart = {PositionOf(field, field.value()), field.value()};
         }
         m_typing = 0;
-        m_isSliding = code != TB_ENDTRACK;
         const int position = GetTrackbarPos(m_dialog, field.slider);
         // A value between two positions stays while its slider isn't moved.
         if (position != PositionOf(field, field.value())) {
@@ -198,7 +199,7 @@ bool NumberFields::HandleScroll(int control, int code) {
         }
         if (m_toCorrect == field.edit) m_toCorrect = 0;
         ShowField(field);
-        m_events.changed(m_isSliding);
+        m_events.changed(code != TB_ENDTRACK);
         return true;
     }
     return false;

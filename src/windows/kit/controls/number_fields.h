@@ -51,7 +51,7 @@ class NumberFields {
  public:
     struct Events {
         // The person begins to change a value, which is still the old one: the time for an undo
-        // point. Once while a field has the focus, and once for each drag.
+        // point. Once while a field has the focus, and once for each movement of a slider.
         std::function<void()> beforeChange = {};
         // Puts the settings back as they were at the last `beforeChange`. Who types 240 has typed 2
         // and 24 before, and a value may push others: each number counts from where typing began.
@@ -89,7 +89,6 @@ class NumberFields {
     int m_toCorrect = 0;  // the field whose text isn't its value
     int m_taking = 0;     // the field whose typed value is being taken
     int m_typing = 0;     // the field that is being typed and has its undo point
-    bool m_isSliding = false;
 };
 
 }  // namespace qm

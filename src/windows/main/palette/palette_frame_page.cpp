@@ -38,6 +38,7 @@
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/file_name_edit.h"
+#include "windows/kit/controls/held_button.h"
 #include "windows/kit/controls/popup_menu.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/kit/notices/help_texts.h"
@@ -537,13 +538,13 @@ bool FramePage::OnScroll(int control, int code) {
     if (control != kResolutionSlider || steps.empty() || MainBusyState() != MainBusy::kIdle) {
         return true;
     }
+    if (BeginsSliding(GetDlgItem(m_window, control), code)) SaveFrameSnapshot();
     if (code == TB_ENDTRACK) {
         m_hasUndoPoint = false;
         m_edit.End();
         return true;
     }
     ApplyPendingFieldCorrection();
-    TakeUndoPointOnce();
     const int position = std::clamp<int>(GetTrackbarPos(m_window, kResolutionSlider), 1,
                                          static_cast<int>(steps.size()));
     m_edit.Apply(CurrentFrame(), [&](FrameSettings& frame) {
