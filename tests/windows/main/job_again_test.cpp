@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <string>
 #include <utility>
@@ -107,6 +108,16 @@ class JobAgainTest : public MainWindowTest {
             test::ClickItem(dialog, dialogs::alert::kFirstButton);
         });
     }
+    static void RunAllJobs(const std::function<void()>& prepareAnswers) {
+        test::WhenModal([](HWND dialog) {
+            SelectAllLines(dialog, dialogs::multi_job::kJobs);
+            SendCommand(dialog, dialogs::multi_job::kJobs);
+            test::ClickItem(dialog, dialogs::multi_job::kStart);
+            test::ClickItem(dialog, IDCANCEL);
+        });
+        prepareAnswers();
+        RunMultiJobDialog(GetJobWindow());
+    }
     bool WasAskedAbout(const std::string& file) const {
         return m_question.find(file) != std::string::npos;
     }
@@ -193,16 +204,21 @@ TEST_F(JobAgainTest, SeveralJobsAskBeforeTheyWriteTheirFilesAgain) {
         const Files files = Written();
         ASSERT_EQ(files.size(), 3);
         ASSERT_TRUE(SaveJob(*gJob, "Letters"));
-        test::WhenModal([](HWND dialog) {
-            SelectAllLines(dialog, dialogs::multi_job::kJobs);
-            SendCommand(dialog, dialogs::multi_job::kJobs);
-            test::ClickItem(dialog, dialogs::multi_job::kStart);
-            test::ClickItem(dialog, IDCANCEL);
-        });
-        Replace();
-        RunMultiJobDialog(GetJobWindow());
+        RunAllJobs([this] { Replace(); });
         EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
         EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
+    });
+}
+
+TEST_F(JobAgainTest, PreparedJobsGoOnBehindEachOther) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(2, false);
+        gJob->output.options.counterOffset = -1;
+        for (const char* const name : {"First", "Second"}) ASSERT_TRUE(SaveJob(*gJob, name));
+        RunAllJobs([] {});
+        EXPECT_EQ(Names(Written()), (std::vector<std::string>{"LET-0000.tif", "LET-0001.tif",
+                                                              "LET-0002.tif", "LET-0003.tif"}));
+        EXPECT_EQ(test::LastAlert(), "");
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -152,12 +153,18 @@ class MultiJobDialog : public DialogPanelBase {
     // Nothing when one of them can't be opened.
     std::vector<OpenedJob> OpenJobs(const std::vector<std::string>& names) {
         std::vector<OpenedJob> jobs;
+        std::map<std::string, int16_t> lastNumbers;  // of all jobs with one output
         for (const std::string& name : names) {
             if (!Open(name)) return {};
+            int16_t& counter = gJob->output.options.counterOffset;
+            int16_t& last = lastNumbers.try_emplace(gJob->output.path, counter).first->second;
+            last = counter = std::max(last, counter);
             jobs.push_back(
                 {*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob),
                                 IsItemChecked(m_window, kResetsStatus) ? Written::kAgain
                                                                        : Written::kLeft)});
+            for (const PlannedFile& file : jobs.back().plan)
+                last = std::max(last, static_cast<int16_t>(file.number));
         }
         return jobs;
     }
