@@ -12,6 +12,7 @@
 #include "dialogs/alert.h"
 #include "dialogs/jobs.h"
 #include "dialogs/multi_job.h"
+#include "dialogs/output_settings.h"
 #include "engine/base/files/folders.h"
 #include "engine/batch/jobs/job.h"
 #include "engine/batch/jobs/jobs_folder.h"
@@ -207,6 +208,38 @@ TEST_F(JobAgainTest, SeveralJobsAskBeforeTheyWriteTheirFilesAgain) {
         RunAllJobs([this] { Replace(); });
         EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
         EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
+    });
+}
+
+TEST_F(JobAgainTest, AnotherNameOrStartIndexGivesAllFilesNewNumbers) {
+    namespace output = dialogs::output_settings;
+    RunSession([&](HWND) {
+        OpenJobWithPrints(2, false);
+        Press(kStart);
+        const auto choose = [&](const std::function<void(HWND)>& change, bool replaces = false) {
+            test::WhenModal([&](HWND dialog) {
+                ASSERT_EQ(GetDialogId(dialog), output::kDialog);
+                change(dialog);
+                test::ClickItem(dialog, IDOK);
+            });
+            if (replaces) Replace();
+            Press(kOutputSettings);
+            SelectAllLines(GetJobWindow(), kEntries);
+            SendCommand(GetJobWindow(), kResetStatusCommand);
+            Select({});
+            Press(kStart);
+        };
+        choose([](HWND) {}, true);
+        EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
+        choose([](HWND dialog) { test::ChooseEntry(dialog, output::kType, 2); });
+        EXPECT_EQ(Written().count("LET-0002.jpg"), 1) << testing::PrintToString(Names(Written()));
+        choose([](HWND dialog) { test::TypeInto(dialog, output::kStartIndex, "0"); }, true);
+        choose([](HWND dialog) { test::TypeInto(dialog, output::kNamePart1, "BOX-"); });
+        EXPECT_EQ(Names(Written()),
+                  (std::vector<std::string>{"BOX-0002.jpg", "BOX-0003.jpg", "LET-0000.jpg",
+                                            "LET-0001.jpg", "LET-0001.tif", "LET-0002.jpg",
+                                            "LET-0002.tif"}));
+        gJob->isModified = false;
     });
 }
 
