@@ -171,6 +171,9 @@ class ColorBalanceDialog : public ToneTool {
             ClickRange(items.range);
             return true;
         }
+        return PressArrow(control);  // with a key
+    }
+    bool PressArrow(int control) {
         for (size_t color = 0; color < std::size(kColors); ++color) {
             const bool isLess = control == kColors[color].less;
             if (!isLess && control != kColors[color].more) continue;
@@ -180,12 +183,15 @@ class ColorBalanceDialog : public ToneTool {
         return false;
     }
     void StepWhileHeld(size_t color, int step) {
-        constexpr int kStepTime = 10;  // ms
+        constexpr int kStepTime = 10, kPause = 300;  // ms
         TakeUndoPoint();
-        const bool keeps = RepeatWhileHeld(kStepTime, [&] {
-            SetAmount(color, m_amounts[color] + step);
-            ChangedInDrag();
-        });
+        const bool keeps = RepeatWhileHeld(
+            kStepTime,
+            [&] {
+                SetAmount(color, m_amounts[color] + step);
+                ChangedInDrag();
+            },
+            kPause);
         if (!keeps) TakeBackChange();
         Changed();
     }
@@ -216,6 +222,7 @@ class ColorBalanceDialog : public ToneTool {
     }
 
     bool OnMouse(const MouseInput& mouse) override {
+        if (mouse.IsLeftPress() && PressArrow(GetDlgCtrlID(mouse.control))) return true;
         if (!mouse.IsLeft(MouseInput::Press) || (!IsMouseOn(kHueCircle) && !IsMouseOn(kStrength)))
             return false;
         TakeUndoPoint();

@@ -292,6 +292,23 @@ TEST_F(ToneDialogs, ColourBalanceIsShownAgainAsItWasSet) {
     EXPECT_EQ(CurrentFrame().toneBlocks, tones);
 }
 
+TEST_F(ToneDialogs, ArrowsOfTheColourBalanceStepWhileTheyArePressed) {
+    using namespace dialogs::color_balance;
+    In(RunGlobalColorDialog, [](HWND dialog) {
+        const HWND arrow = GetDlgItem(dialog, kMoreRed);
+        constexpr POINT kInside{5, 5};
+        test::Script({{{}, {VK_LBUTTON}}, {{}, {VK_LBUTTON}}, {}});
+        test::Press(arrow, kInside);
+        EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 51);
+        test::Release(arrow, kInside);
+        test::Script({});
+        EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 51) << "a quick click is one step";
+        test::Key(arrow, VK_SPACE);
+        EXPECT_EQ(GetTrackbarPos(dialog, kRedSlider), 52);
+        test::ClickItem(dialog, IDCANCEL);
+    });
+}
+
 TEST_F(ToneDialogs, ResetOfTheColourBalanceIsKeptWithTheFrame) {
     using namespace dialogs::color_balance;
     In(RunGlobalColorDialog, [](HWND dialog) {

@@ -1,5 +1,6 @@
 #include "windows/kit/controls/held_button.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -35,16 +36,16 @@ bool TakeKeysOfDrag() {
     return givesUp;
 }
 
-bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step) {
+bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step, int pause) {
     using Clock = std::chrono::steady_clock;
     const auto interval = std::chrono::milliseconds(milliseconds);
-    auto last = Clock::now();
+    auto next = Clock::now() + std::max(interval, std::chrono::milliseconds(pause));
     step();
     bool givesUp = false;
     while (IsKeyDown(VK_LBUTTON)) {
         givesUp = TakeKeysOfDrag() || givesUp;
-        if (givesUp || Clock::now() - last < interval) continue;
-        last = Clock::now();
+        if (givesUp || Clock::now() < next) continue;
+        next = Clock::now() + interval;
         step();
     }
     return !TakeKeysOfDrag() && !givesUp;

@@ -15,9 +15,10 @@ bool TakeKeysOfDrag();
 bool IsKey(const MSG& message);
 
 // Calls `step` at once, and then again after every interval until the left button is up.
-// For buttons and bars that go on changing a value while they are held. False when the person has
-// given up with Escape: then the caller takes the steps back.
-bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step);
+// For buttons and bars that go on changing a value while they are held. After a pause a quick click
+// makes one step only. False when the person has given up with Escape: then the caller takes the
+// steps back.
+bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step, int pause = 0);
 
 // The control of a dialog on which the left button was pressed, until it is up. Null: none.
 void HoldControl(HWND control);
