@@ -119,7 +119,7 @@ void TextEditor::Place() {
 }
 
 void TextEditor::OnNotify(int code) {
-    if (!IsOpen()) return;
+    if (!IsOpen() || !IsWindowVisible(m_edit)) return;
     if (code == EN_CHANGE) MoveToText();
     if (code == EN_SELCHANGE && m_bar) m_bar->UpdateFormatButtons();
     if (code == EN_CHANGE || code == EN_SELCHANGE) KeepCaretVisible();

@@ -415,6 +415,25 @@ TEST_F(PageWindowTest, WhatIsTypedOnAZoomedPageCanBeSeen) {
     EXPECT_TRUE(isInView());
 }
 
+TEST_F(PageWindowTest, AZoomedPageStaysWhenATextIsBegunThatIsInView) {
+    Add({20, 30, 170, 240});
+    test::AnswerMenu(6);  // 200 %
+    test::Click(Item(kZoom));
+    const auto place = [this] {
+        SCROLLINFO info;
+        GetScrollInfo(Item(kDownBar), &info);
+        return info.nPos;
+    };
+    DoubleClick({100, 100});
+    test::Type(Item(TextEditor::kItem), "Words");
+    test::Key(Item(TextEditor::kItem), VK_ESCAPE);
+    const int before = place();
+    EXPECT_GT(before, 0);
+    DoubleClick({100, 100});
+    ASSERT_TRUE(Item(TextEditor::kItem));
+    EXPECT_EQ(place(), before);
+}
+
 // Whatever the language, all of its buttons lie inside a window of any size.
 TEST_F(PageWindowTest, TheFormatBarFitsIntoTheWindow) {
     Add({20, 30, 60, 40}, true);
