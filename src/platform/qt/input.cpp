@@ -200,6 +200,9 @@ void OnPlace(HWND handle, const QEvent* event) {
     const bool isSize = event->type() == QEvent::Resize;
     const RECT old = ToRect(window->reportedPlace);
     if (isSize) ResizeSurface(*window);
+    // A maximised window grows after it is shown again, and Qt would leave the new part as it was
+    // before it was hidden.
+    if (isSize && window->topLevel) window->widget->update();
     ReportPlace(handle);
     // What the program does itself isn't spontaneous.
     if (event->spontaneous() && Find(handle) && window->topLevel && window->widget->isVisible()) {

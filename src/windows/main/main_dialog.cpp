@@ -443,13 +443,12 @@ void MainDialog::OnSizing(int edges, RECT& place) {
 // The picture is stretched while a person drags the frame of the window, and sharp afterwards.
 void MainDialog::OnSizingEnded() {
     m_wasMaximised = IsZoomed(m_window);
-    if (m_wasMaximised != std::exchange(m_holdsPalette, m_wasMaximised)) {
-        FollowMaximisedWindow(m_wasMaximised);
-        LayoutMainWindow();
-    }
+    const bool isOther = m_wasMaximised != std::exchange(m_holdsPalette, m_wasMaximised);
+    if (isOther) FollowMaximisedWindow(m_wasMaximised);
+    // One that was hidden comes back in several steps, with the palette beside it for a moment.
+    if (isOther || m_wasMaximised) LayoutMainWindow();
     SharpenStretchedPreview();
-    const bool isUsual = !m_wasMaximised && !IsIconic(m_window) && !IsEditingJobEntry();
-    if (isUsual) SaveMainWindowSize(CurrentPreviewView());
+    if (!IsEditingJobEntry()) SaveMainWindowSize(CurrentPreviewView());
 }
 
 void MainDialog::SharpenStretchedPreview() {

@@ -2,13 +2,16 @@
 // CMakeLists.txt.
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "dialogs/negative.h"
 #include "dialogs/palette.h"
 #include "dialogs/pipettes.h"
 #include "engine/base/geometry/rects.h"
+#include "engine/frames/view_records.h"
 #include "engine/preview/preview.h"
+#include "engine/settings/session_stores.h"
 #include "engine/tone/fixed_pipettes.h"
 #include "main_session.h"
 #include "platform/dialog.h"
@@ -22,8 +25,10 @@
 #include "windows/lighttable/light_table.h"
 #include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
+#include "windows/main/open_picture.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/palette/palette_general_page.h"
+#include "windows/main/preview/preview_area.h"
 #include "windows/raw/picture_settings.h"
 #include "windows/tone/pipette_window.h"
 
@@ -206,6 +211,24 @@ TEST_F(FirstPlaces, TheLightTableOpensAsItWasLeft) {
                 EXPECT_NEAR(size(window).cy, left.cy, 1);
             }
         }
+    });
+}
+
+TEST_F(FirstPlaces, AMaximisedMainWindowKeepsItsUsualSize) {
+    const std::string other = CopySample("other.jpg");
+    RunSession([&](HWND window) {
+        const PreviewView view = CurrentPreviewView();
+        const auto stored = [&view] {
+            const std::optional<PreviewSize> size = ReadPreviewSize(gPreferenceFile, view, 3, 2);
+            return size ? size->width : 0;
+        };
+        SaveMainWindowSize(view);
+        const int usual = stored();
+        EXPECT_GT(usual, 0);
+        ShowWindow(window, SW_SHOWMAXIMIZED);
+        test::Pump();
+        SwitchMode({.path = other});
+        EXPECT_EQ(stored(), usual);
     });
 }
 

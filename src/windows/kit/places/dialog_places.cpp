@@ -130,6 +130,7 @@ void RememberDialogPlace(DialogPlace dialog, const WINDOWPOS& moved) {
 
 void SaveMainWindowSize(const PreviewView& view) {
     const HWND window = GetMainWindow();
+    if (IsZoomed(window) || IsIconic(window)) return;
     RECT all, preview;
     if (!GetWindowRect(window, &all) || !GetItemWindowRect(window, kPreviewItem, &preview)) return;
     const PreviewSize size{GetRectWidth(preview), GetRectHeight(preview),
