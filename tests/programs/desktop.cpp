@@ -96,19 +96,24 @@ bool WaitUntilItStays(const std::function<bool()>& isTrue) {
     });
 }
 
+bool Desktop::HasKeyboard(const std::string& title) const {
+    // xdotool writes the title to its output.
+    const std::string file = m_folder + "/active";
+    Process({"sh", "-c", "DISPLAY=" + m_display + " xdotool getactivewindow getwindowname >&2"},
+            file)
+        .Wait();
+    std::string name = ReadText(file);
+    if (name.ends_with('\n')) name.pop_back();
+    return std::regex_search(name, std::regex(title));
+}
+
+void Desktop::WaitForKeyboard(const std::string& title) const {
+    Require(WaitUntilItStays([&] { return HasKeyboard(title); }), "keys don't go to " + title);
+}
+
 void Desktop::Activate(const std::string& title) const {
-    const auto hasKeyboard = [&] {
-        // It writes the title to its output.
-        const std::string file = m_folder + "/active";
-        Process({"sh", "-c", "DISPLAY=" + m_display + " xdotool getactivewindow getwindowname >&2"},
-                file)
-            .Wait();
-        std::string name = ReadText(file);
-        if (name.ends_with('\n')) name.pop_back();
-        return std::regex_search(name, std::regex(title));
-    };
     const bool isActive = WaitUntilItStays([&] {
-        if (hasKeyboard()) return true;
+        if (HasKeyboard(title)) return true;
         Try({"search", "--onlyvisible", "--name", title, "windowactivate"});
         return false;
     });

@@ -30,6 +30,8 @@ class Desktop {
 
     // Waits for a window with this title (a regular expression) and gives it the keyboard.
     void Activate(const std::string& title) const;
+    // The same for one that gets it by itself.
+    void WaitForKeyboard(const std::string& title) const;
     // "Return", "ctrl+q", one after the other.
     void Press(const std::vector<std::string>& keys) const;
     void HoldKey(const std::string& key) const;  // until it has repeated itself many times
@@ -45,6 +47,7 @@ class Desktop {
  private:
     std::optional<RECT> Find(ScreenColor color, const RECT& area) const;
     void Require(bool isTrue, const std::string& problem) const;
+    bool HasKeyboard(const std::string& title) const;
     // Runs xdotool.
     void Do(const std::vector<std::string>& arguments) const;
     bool Try(std::vector<std::string> arguments) const;

@@ -241,6 +241,26 @@ TEST_F(DesktopTest, DragsAPictureIntoAnAlbumOfTheLightTable) {
     EXPECT_EQ(ReadAlbumEntries(folder + "info.alb").size(), 1);
 }
 
+// In the palette an arrow would change settings.
+TEST_F(DesktopTest, AfterTheLightTableKeysGoToTheMainWindow) {
+    WritePicture(File("picture.tif"));
+    const Desktop desktop(File("screen"));
+    const auto first = desktop.Start({File("picture.tif")});
+    desktop.Activate("^Assign Profile$");
+    desktop.Press({"Return"});
+    desktop.WaitForColor(kPatch);
+    desktop.Activate("^Quillomere v");
+    desktop.Press({"ctrl+q"});
+    EXPECT_EQ(first->Wait(), 0);
+
+    const auto program = desktop.Start({});
+    desktop.Activate("Work Tray");
+    desktop.Press({"ctrl+w"});
+    desktop.WaitForKeyboard("^Quillomere picture.tif$");
+    program->Signal(SIGTERM);
+    EXPECT_EQ(program->Wait(), 0);
+}
+
 TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
     std::filesystem::create_directory(File("in"));
     std::filesystem::create_directory(File("out"));

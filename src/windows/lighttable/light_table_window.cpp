@@ -96,7 +96,7 @@ bool LightTableWindow::HideTable() {
     WriteLightTableLayout(GetLayout());  // the program may stop before it is shown again
     m_search = nullptr;
     m_preview->StopReading();
-    for (const HWND window : std::exchange(m_hiddenWindows, {})) ShowWindow(window, SW_SHOW);
+    ShowOwnWindowsAgain(std::exchange(m_hiddenWindows, {}));
     KeepWindowAbove(GetJobWindow(), GetMainWindow());
     RefreshJobButtons();
     ShowWindow(m_window, SW_HIDE);
@@ -278,6 +278,7 @@ void LightTableWindow::PlaceWindow() {
     RestoreLastLayout(last);
     // The first layout of the dialog has set limits of its own.
     SetSizeLimits(m_window, GetLightTableMinimumSize(m_window), {});
+    SetFocus(IsOverviewShown() ? m_overview->Item() : m_grid->Item());  // for the arrows
     if (last && last->maximized) ShowWindow(m_window, SW_SHOWMAXIMIZED);
 }
 

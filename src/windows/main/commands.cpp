@@ -20,6 +20,7 @@
 #include "windows/main/main_busy.h"
 #include "windows/main/main_commands.h"
 #include "windows/main/main_dialog.h"
+#include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/frame_menus.h"
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/main/palette/palette_tools.h"
@@ -107,6 +108,7 @@ bool RunCommand(int id) {
         return false;
     }
     if (!IsCommandForPresentWork(id)) return false;
+    FlushPendingFieldCorrection();
     if (command->isPossible && !command->isPossible()) {
         MessageBeep();
         return true;

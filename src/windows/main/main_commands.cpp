@@ -58,7 +58,6 @@
 #include "windows/main/main_busy.h"
 #include "windows/main/main_dialog.h"
 #include "windows/main/open_picture.h"
-#include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/frame_menus.h"
 #include "windows/main/preview/preview_clicks.h"
 #include "windows/main/preview/preview_zoom.h"
@@ -137,10 +136,7 @@ void ReadNewImage() {
 }
 
 void ProcessFrames() {
-    if (IsEditingJobEntry()) {
-        FlushPendingFieldCorrection();
-        return WriteBackEditedEntry();
-    }
+    if (IsEditingJobEntry()) return WriteBackEditedEntry();
     if (ShowChangedPicture()) return;
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
     // First: nobody names files that can't be made.
@@ -178,10 +174,7 @@ void PrintFrame() {
 
 void QuitMainWindow() {
     if (IsJobRunning()) return;
-    if (IsEditingJobEntry()) {
-        FlushPendingFieldCorrection();
-        return AskAndEndEditing();
-    }
+    if (IsEditingJobEntry()) return AskAndEndEditing();
     if (SaveJobBeforeExit() && SaveSessionBeforeExit()) CloseMainDialog();
 }
 
@@ -199,9 +192,7 @@ void OpenHotFolderWindow() {
             }
             for (const HWND window : windows) ShowWindow(window, SW_HIDE);
         }
-        ~Hidden() {
-            for (const HWND window : windows) ShowWindow(window, SW_SHOW);
-        }
+        ~Hidden() { ShowOwnWindowsAgain(windows); }
         Hidden(const Hidden&) = delete;
         Hidden& operator=(const Hidden&) = delete;
         std::vector<HWND> windows;

@@ -1,4 +1,9 @@
 // Which window a key is for, in the real main window: a click brings others to the front.
+#include <algorithm>
+#include <vector>
+
+#include "dialogs/frame_page.h"
+#include "dialogs/light_table.h"
 #include "dialogs/negative.h"
 #include "dialogs/page_window.h"
 #include "engine/frames/frame_source.h"
@@ -10,10 +15,14 @@
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "platform/test_waiting.h"
+#include "windows/batch/jobs/job_window.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/dialogs/timers.h"
 #include "windows/layout/layout_window.h"
+#include "windows/lighttable/light_table.h"
+#include "windows/lighttable/light_table_window.h"
 #include "windows/main/commands.h"
+#include "windows/main/palette/palette.h"
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/raw/picture_settings.h"
 
@@ -77,6 +86,45 @@ TEST_F(KeysTest, BesideTheFilmTheyAreForTheMainWindow) {
         });
         test::Key(film, '4', MK_CONTROL | MK_ALT);
         EXPECT_TRUE(isToolOpen);
+    });
+}
+
+HWND FieldOfFramePage(int field) {
+    SelectPaletteTab(PalettePage::kFrame);
+    const std::vector<HWND> items = ChildWindows(GetControlPalette());
+    return *std::ranges::find(items, field, GetDlgCtrlID);
+}
+
+TEST_F(KeysTest, InAFieldOnlyThoseForTextsAreForIt) {
+    RunSession([](HWND) {
+        PlaceFrame(CurrentFrame(), {0.2, 0.2, 0.5, 0.5});
+        const HWND name = FieldOfFramePage(dialogs::frame_page::kName);
+        test::Type(name, "first");
+        test::Key(name, 'A', MK_CONTROL);
+        test::Type(name, "second");
+        EXPECT_EQ(GetWindowText(name), "second");
+        EXPECT_NEAR(CurrentFrame().frameRect.width, 0.5, 1e-6);
+
+        const HWND resolution = FieldOfFramePage(dialogs::frame_page::kResolution);
+        test::Key(resolution, 'A', MK_CONTROL);
+        test::Type(resolution, "0");
+        test::Key(resolution, 'J', MK_CONTROL);
+        EXPECT_TRUE(GetJobWindow());
+        EXPECT_NE(GetWindowText(resolution), "0") << "it is corrected before anything else happens";
+    });
+    RunSession([](HWND) {
+        test::Key(FieldOfFramePage(dialogs::frame_page::kName), 'Q', MK_CONTROL);
+        EXPECT_TRUE(IsMainDialogEnding());
+    });
+}
+
+// Not for the tabs, whose pages the arrows would turn.
+TEST_F(KeysTest, OnTheLightTableTheyAreForThePictures) {
+    RunSession([](HWND) {
+        ToggleLightTable();
+        test::Pump();
+        const HWND table = GetLightTableWindow()->Window();
+        EXPECT_EQ(GetFocus(), GetDlgItem(table, dialogs::light_table::kOverview));
     });
 }
 

@@ -180,11 +180,9 @@ bool DialogPanelBase::DropInDrag(const MSG& message) {
 bool DialogPanelBase::TranslateKey(const MSG& message) {
     const std::optional<KeyInput> key = ReadKey(message);
     if (!key || !key->isPressed) return false;
-    const bool isUndo = key->key == 'Z' && m_takesUndoKey;
-    const bool isClose = key->key == 'W';
-    const bool isControl = (key->keys & (MK_CONTROL | MK_ALT)) == MK_CONTROL;
-    if (IsTextField(key->control) && isControl && !isUndo && !isClose) return false;
-    const HWND window = isClose ? m_window : FindKeyWindow(*key);
+    const bool isForText = key->key == 'A' || (key->key == 'Z' && !m_takesUndoKey);
+    if (IsTextField(key->control) && isForText) return false;
+    const HWND window = key->key == 'W' ? m_window : FindKeyWindow(*key);
     return TranslateAccelerator(window, GetMainAccelerators(), message);
 }
 

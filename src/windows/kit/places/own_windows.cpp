@@ -44,6 +44,12 @@ std::vector<HWND> CollectOwnWindows() {
     return windows;
 }
 
+void ShowOwnWindowsAgain(const std::vector<HWND>& windows) {
+    // It stands before those that it owns.
+    for (const HWND window : windows)
+        ShowWindow(window, window == windows.front() ? SW_SHOW : SW_SHOWNOACTIVATE);
+}
+
 void UpdateOwnWindows() {
     for (HWND window : CollectOwnWindows()) UpdateWindow(window);
 }

@@ -21,6 +21,10 @@ bool IsBehindOwnWindows(HWND window);
 bool HasMainKeys(HWND window);
 std::vector<HWND> CollectOwnWindows();
 
+// Those of them that were hidden for a while. The main window has the keyboard then, since a key
+// in the palette would change settings.
+void ShowOwnWindowsAgain(const std::vector<HWND>& windows);
+
 // Paints them now, after work that left them waiting.
 void UpdateOwnWindows();
 bool IsActiveWindowOwn();

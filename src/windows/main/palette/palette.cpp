@@ -207,7 +207,6 @@ bool ControlPalette::OnCommand(int control, int notification) {
             if (!m_tabs.ShowModelMenu()) ShowPalettePopupMenu(m_window);
             return true;
         default:
-            FlushPendingFieldCorrection();
             RunCommand(control == IDCANCEL ? int{kQuitCommand} : control);
             return true;
     }

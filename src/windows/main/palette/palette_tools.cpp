@@ -16,7 +16,6 @@
 #include "windows/kit/main_window/main_window.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/places/window_places.h"
-#include "windows/main/palette/frame_fields.h"
 #include "windows/main/palette/palette.h"
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/main/preview/preview_cursor.h"
@@ -104,7 +103,6 @@ void OpenGlobalColors() { RunGlobalColorDialog(GetControlPalette()); }
 void OpenExpertSettings() { RunExpertDialog(GetControlPalette()); }
 
 void UndoFrameChange() {
-    FlushPendingFieldCorrection();
     if (ShowWholeFor(CurrentFrame()) || ShowWholeFor(FrameSnapshot())) return;
     const PictureChoices before = PictureChoices::Present();
     if (!SwapFrameSnapshot()) return MessageBeep();
@@ -116,7 +114,6 @@ void UndoFrameChange() {
 }
 
 void SelectWholeImage() {
-    FlushPendingFieldCorrection();
     SaveFrameSnapshot();
     const PreviewGeometry& image = gFrameSource.preview;
     ResetFrameRect(CurrentFrame(), image.imageWidth, image.imageHeight);
@@ -127,7 +124,6 @@ void SelectWholeImage() {
 void OpenOptions() {
     const bool resetsAll = IsKeyDown(VK_SHIFT);
     if (!resetsAll && !IsKeyDown(VK_ALT)) return RunOptionsDialog(GetControlPalette());
-    FlushPendingFieldCorrection();
     SaveFrameSnapshot();
     if (resetsAll) {
         LeaveZoomIfZoomed();
