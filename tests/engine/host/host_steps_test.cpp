@@ -7,6 +7,7 @@
 #include "engine/host/frame_batch.h"
 #include "engine/host/host_session.h"
 #include "engine/image/progress.h"
+#include "engine/preview/film_base.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/session_view.h"
@@ -70,6 +71,7 @@ class HostStepsTest : public test::DeliveryTest {
         m_person.work = [] {
             WritableGeneralSettings().saveFileBatch = WritableGeneralSettings().generalReopenQM = 1;
             gFrameList = {CurrentFrame(), CurrentFrame(), CurrentFrame()};
+            ChooseFilmBase(FilmLevels{1, 200, 1, 200, 1, 200, 1, 200});
             return true;
         };
         Call(kPrepareStep);
@@ -264,10 +266,12 @@ TEST_F(HostStepsTest, GoesOnWithABatchWhenThePersonOpensAnotherPictureMeanwhile)
         ForgetFrameBatch();
         ASSERT_TRUE(SourceOpenImage(File("other.tif")) && SaveImageSourceChoice());
         CloseCurrentImage();
+        ChooseFilmBase({});
         gSessionFile.Close();
         gPreferenceFile.Close();
 
         ASSERT_EQ(Call(kStartStep), kHostDone);
+        EXPECT_TRUE(gChosenFilmBase) << "its tones were set with it";
         EXPECT_EQ(m_record.columns, 30);
         EXPECT_EQ(m_record.acquireAgain, frame < 3);
     }
