@@ -295,8 +295,8 @@ void CopyPictureWork(const std::string& from, const std::string& to) {
     }
     const FoundStore found = FindStore(stores, original);
     ResourceFile source;
-    if (!found.store || !found.store->holdsWork ||
-        !source.OpenReadOnly(GetStorePath(found.store->name)))
+    if (!found.store || !source.OpenReadOnly(GetStorePath(found.store->name)) ||
+        (!found.store->holdsWork && !TellsColors(source)))
         return;
     if (found.finding == Finding::kUnknown) {  // the person is asked about the copy, too
         copy = found.store->picture;

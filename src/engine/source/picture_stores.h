@@ -50,8 +50,9 @@ std::vector<std::string> ListPictureStores();
 std::string RenamePictureStore(const std::string& name, const std::string& path);
 // After files or folders were renamed or moved.
 void FollowPicturesOfStores(std::span<const RenamedFile> renamed);
-// After the program has copied a picture: what a person has made of it goes along, and each of them
-// has its own from then on. On any thread. On a full disk the copy gets it when it is opened.
+// After the program has copied a picture: what a person has made of it and said of its original
+// goes along, and each of them has its own from then on. On any thread. On a full disk the copy
+// gets it when it is opened.
 void CopyPictureWork(const std::string& from, const std::string& to);
 // When the session is stored: the open picture may have been copied from where another program has
 // moved it.

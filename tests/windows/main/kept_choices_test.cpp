@@ -10,20 +10,27 @@
 #include "dialogs/expansion_page.h"
 #include "dialogs/grey_conversion.h"
 #include "dialogs/negative.h"
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/batch/jobs/entry_session.h"
+#include "engine/batch/jobs/job_run.h"
 #include "engine/batch/save_frames.h"
 #include "engine/color/standard_profiles.h"
 #include "engine/frames/settings_sets.h"
 #include "engine/lighttable/kept_turns.h"
 #include "engine/preview/film_base.h"
+#include "engine/raw/develop_engine.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/selective/grey_conversion.h"
 #include "engine/session/session_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/source_list.h"
 #include "main_session.h"
 #include "platform/dialog.h"
 #include "support/plain_picture.h"
+#include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/places/own_windows.h"
@@ -44,6 +51,7 @@ struct Choice {
     std::function<void(const std::string& first, const std::string& picture)> choose;
     // With the next picture open: what the person wants from there on.
     std::function<void()> changeMind = [] {};
+    bool isCameraRaw = false;
 
     friend void PrintTo(const Choice& choice, std::ostream* out) { *out << choice.name; }
 };
@@ -67,6 +75,15 @@ class PicturesOfASeries : public MainWindowTest {
         test::WriteTiff(path, picture);
         return path;
     }
+    std::string MakeRawPicture(int number) const {
+        test::DngFile dng;
+        dng.matrix = {0.6018, -0.0617, -0.0965, -0.8645, 1.5881, 0.2975, -0.153, 0.1719, 0.7642};
+        dng.sensor = test::SensorSamples(60, 40);
+        std::ranges::fill(dng.sensor.samples, static_cast<uint16_t>(500 + number));
+        const std::string path = m_home.Folder().File("photo" + std::to_string(number) + ".dng");
+        EXPECT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
+        return path;
+    }
     test::PlainPicture Finish() const {
         const std::string path = m_home.Folder().File("finished.tif");
         const WriteResult written = WriteFrame(CurrentFrame(), OutputType::Tiff, path);
@@ -87,7 +104,8 @@ class KeptChoices : public PicturesOfASeries, public testing::WithParamInterface
 
 TEST_P(KeptChoices, FinishedPixelsAreTheSameAsBefore) {
     std::vector<std::string> pictures;
-    for (int i = 0; i < kOthers + 2; ++i) pictures.push_back(MakePicture(i));
+    for (int i = 0; i < kOthers + 2; ++i)
+        pictures.push_back(GetParam().isCameraRaw ? MakeRawPicture(i) : MakePicture(i));
     const std::string& chosen = pictures[1];
     test::PlainPicture before;
     RunSession([&](HWND) {
@@ -102,6 +120,12 @@ TEST_P(KeptChoices, FinishedPixelsAreTheSameAsBefore) {
         Open(chosen);
         EXPECT_EQ(CountOtherPixels(Finish(), before), 0);
         Open(pictures.back());
+
+        const std::string copy = m_home.Folder().File("copy" + SplitPath(chosen).extension);
+        std::filesystem::copy_file(chosen, copy);
+        CopyPictureWork(chosen, copy);  // as into an album
+        Open(copy);
+        EXPECT_EQ(CountOtherPixels(Finish(), before), 0) << "of the copy";
     });
     RunSession([&](HWND) {
         Open(chosen);
@@ -170,6 +194,18 @@ const Choice kChoices[] = {
          WritableGeneralSettings().generalKeepSetting = 0;
          SetContrast(0);
      }},
+    {"DevelopmentOfThePictureBefore",
+     [](const std::string& first, const std::string& picture) {
+         Open(first);
+         gRawDevelopEngine.settings.exposure = 1;
+         WritableGeneralSettings().generalKeepSetting = 1;
+         Open(picture);
+     },
+     [] {
+         WritableGeneralSettings().generalKeepSetting = 0;
+         gRawDevelopEngine.settings.exposure = 0;
+     },
+     true},
     {"SettingsForNewPictures",
      [](const std::string& first, const std::string& picture) {
          Open(first);
@@ -235,6 +271,26 @@ const Choice kChoices[] = {
 };
 INSTANTIATE_TEST_SUITE_P(Choices, KeptChoices, testing::ValuesIn(kChoices),
                          [](const auto& choice) { return choice.param.name; });
+
+TEST_F(PicturesOfASeries, HasTheSameColoursInAJob) {
+    RunSession([&](HWND) {
+        std::vector<std::string> pictures;
+        for (int i = 0; i <= kOthers; ++i) {
+            pictures.push_back(MakePicture(i));
+            AnswerProfileQuestion(dialogs::assign_profile::kNoProfile);
+            Open(pictures.back());
+        }
+        Job job = MakeNewJob();
+        job.output = {m_home.Folder().File("job"), OutputType::Tiff, {}};
+        for (const std::string& picture : {pictures.front(), pictures.back()})
+            AddEntry(job, MakeDroppedEntry(CurrentFrame(), picture));
+        const std::vector<PlannedFile> plan = PlanJob(job, {0, 1});
+        ASSERT_TRUE(RunJobEntries(job, plan));
+        const auto first = test::ReadPlainPicture(plan[0].path);
+        const auto last = test::ReadPlainPicture(plan[1].path);
+        EXPECT_EQ(CountOtherPixels(first, last, kStripe), 0);
+    });
+}
 
 // Whoever looks at an old picture doesn't choose it as the pattern of new ones.
 TEST_F(PicturesOfASeries, NewPicturesBeginWithWhatWasChosenLast) {
