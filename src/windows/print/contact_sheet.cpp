@@ -112,7 +112,7 @@ bool PrintContactSheet(HWND owner, const std::vector<ContactPicture>& pictures, 
     const auto selected = std::ranges::count(pictures, true, &ContactPicture::isSelected);
     Printer printer;
     PrintRange range{.hasSelection = selected > 0, .onlySelection = selected > 1};
-    if (!printer.RunPrintDialog(owner, &range)) return false;
+    if (!ChoosePrinter(owner, printer, &range)) return false;
 
     std::vector<const ContactPicture*> chosen;
     for (const ContactPicture& picture : pictures) {

@@ -38,6 +38,14 @@ void SavePrinter(const Printer& printer) {
     AddResource(gPreferenceFile, kPrinterType, id, printer.SaveSettings(), "");
 }
 
+bool ChoosePrinter(HWND owner, Printer& printer, PrintRange* range) {
+    static std::vector<uint8_t> s_chosen;
+    printer.LoadSettings(s_chosen);
+    if (!printer.RunPrintDialog(owner, range)) return false;
+    s_chosen = printer.SaveSettings();
+    return true;
+}
+
 LayoutPaper PaperOf(const Printer& printer) {
     const PagePoint size = printer.PaperSize();
     if (size.x <= 0 || size.y <= 0) return {};

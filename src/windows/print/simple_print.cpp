@@ -171,7 +171,7 @@ bool IsBetterFitted(const DoubleRect& area, const FrameSettings& frame) {
 bool RunSimplePrint(HWND owner) {
     ShowPrintNotice(owner);
     Printer printer;
-    if (!printer.RunPrintDialog(owner)) return false;
+    if (!ChoosePrinter(owner, printer)) return false;
     const DoubleRect area = PaperOf(printer).printable;
     PagePlace place{.fits = IsBetterFitted(area, CurrentFrame())};
     if (!SimplePrintDialog(owner, place).Ask()) return false;

@@ -66,6 +66,22 @@ TEST(SimplePrint, PrintsAtTrueSizeFittedAndCentred) {
     EXPECT_TRUE(LoadPrinter().IsLandscape());
 }
 
+TEST(SimplePrint, TheNextOneBeginsWithTheChosenPaper) {
+    if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
+    const test::PreviewWindow window(test::TestPicture(300, 200, 3, 8));
+    WritableGeneralSettings().dontWarnNoLeafrow = 1;
+    const PagePoint paperOfLayout = LoadPrinter().PaperSize();
+    const test::TempFolder folder;
+    const std::string path = folder.File("print.pdf");
+    for (const PagePoint paper : {PagePoint{100, 150}, PagePoint{}}) {
+        test::AnswerPrint({.pdf = path, .paper = paper});
+        test::WhenModal([&](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(RunSimplePrint(window.Window()));
+        EXPECT_NEAR(test::RenderPdf(path).at(0).height, 1500, 3);
+    }
+    EXPECT_EQ(LoadPrinter().PaperSize(), paperOfLayout);
+}
+
 // Photographs are often noted with 72 pixels an inch.
 TEST(SimplePrint, FitsWhatIsLargerThanThePaper) {
     if (!test::HasPdfPrograms()) GTEST_SKIP() << "poppler-utils isn't installed";
