@@ -67,7 +67,8 @@ struct PrintAnswer {
     bool onlySelection = false;
     PagePoint paper = {};   // mm; unchanged when empty
     bool inDialog = false;  // it really opens, and is left with "OK"
-    // What is chosen there: boxes by Qt's names, and the entries that people see.
+    // What is chosen there: boxes by Qt's names, and the entries that people see. An empty name
+    // stands for the first box that has the entry.
     std::vector<std::pair<std::string, std::string>> choices = {};
 };
 void AnswerPrint(PrintAnswer answer);

@@ -2,6 +2,7 @@
 #include "platform/qt/printing.h"
 
 #include <cups/cups.h>
+#include <cups/ppd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -108,7 +109,8 @@ std::optional<QPageLayout> ReadLayout(const QObject& page) {
 }
 
 // Qt's dialogs forget the paper that was chosen: both show the usual one of the printer, and the
-// print dialog even takes that. While this lives they show the right one.
+// print dialog even takes that, and likewise kind of paper, quality and whatever else a printer can
+// be told. While this lives they show what is right.
 class ChosenPaper : public QObject {
  public:
     explicit ChosenPaper(QPrinter& printer)
@@ -157,8 +159,16 @@ class ChosenPaper : public QObject {
             std::exchange(m_shownIn, object) != object) {
             ShowIn(*object);
             if (const auto* const dialog =
-                    qobject_cast<QDialog*>(static_cast<const QWidget*>(object)->window()))
+                    qobject_cast<QDialog*>(static_cast<const QWidget*>(object)->window())) {
+                ShowOptionsIn(*dialog);
                 connect(dialog, &QDialog::accepted, this, [this] { m_isChosenAnew = true; });
+                // Qt has gone back to what it showed itself.
+                connect(dialog, &QDialog::rejected, this, [this, object, dialog] {
+                    if (m_isChosenAnew) return;
+                    ShowIn(*object);
+                    ShowOptionsIn(*dialog);
+                });
+            }
         }
         return false;
     }
@@ -191,6 +201,27 @@ class ChosenPaper : public QObject {
         items.margins[1]->setValue(margins.top() * unitsPerMm);
         items.margins[2]->setValue(margins.right() * unitsPerMm);
         items.margins[3]->setValue(margins.bottom() * unitsPerMm);
+    }
+
+    // Comparing what was chosen before and after wouldn't do: who sees the usual paper there and
+    // wants it would get the other one.
+    void ShowOptionsIn(const QDialog& dialog) const {
+        const auto chosen = [this](const char* option) {
+            const qsizetype name = m_options.indexOf(option);
+            return name < 0 ? QString() : m_options.value(name + 1);
+        };
+        for (QComboBox* const list : dialog.findChildren<QComboBox*>()) {
+            // Only this property tells which option it is.
+            const auto* const option = list->property("_q_ppd_option").value<const ppd_option_t*>();
+            for (int i = 0; option && i < option->num_choices; ++i) {
+                if (chosen(option->keyword) == option->choices[i].choice)
+                    list->setCurrentIndex(list->findData(i));
+            }
+        }
+        const QString pages = chosen("number-up");
+        auto* const sheet = dialog.findChild<QComboBox*>("pagesPerSheetCombo");
+        if (sheet && !pages.isEmpty())
+            sheet->setCurrentIndex(sheet->findText(pages + " ", Qt::MatchStartsWith));
     }
 
     QPrinter& m_printer;

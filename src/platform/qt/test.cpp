@@ -375,9 +375,11 @@ void AnswerInDialog(const test::PrintAnswer& answer) {
     const auto choose = [choices = answer.choices](const QWidget* window) {
         bool hasAll = true;
         for (const auto& [name, entry] : choices) {
-            auto* const box = window->findChild<QComboBox*>(ToQt(name));
-            if (box) box->setCurrentText(ToQt(entry));
-            hasAll = hasAll && box;
+            const auto boxes = window->findChildren<QComboBox*>(ToQt(name));
+            const auto box = std::ranges::find_if(
+                boxes, [&](const QComboBox* box) { return box->findText(ToQt(entry)) >= 0; });
+            hasAll = hasAll && box != boxes.end();
+            if (box != boxes.end()) (*box)->setCurrentText(ToQt(entry));
         }
         return hasAll;
     };

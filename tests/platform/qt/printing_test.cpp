@@ -266,6 +266,13 @@ TEST_F(RealPrinter, ThePrintDialogKeepsWhatWasChosenUnderProperties) {
     EXPECT_NE(chosen, usual);
     EXPECT_EQ(run({}), chosen);
     EXPECT_EQ(m_printer.PaperName(), "A5");
+
+    // What the printer itself offers, such as kinds of paper. The paper opens the properties.
+    const std::pair<std::string, std::string> samePaper{"pageSizeCombo", "A5"};
+    const auto fine = run({samePaper, {"", "1200 dpi"}});
+    EXPECT_NE(fine, chosen);
+    EXPECT_EQ(run({samePaper}), fine) << "the second look changes nothing";
+    EXPECT_EQ(run({samePaper, {"", "600 dpi"}}), chosen) << "the usual one comes back";
 }
 
 TEST_F(RealPrinter, PaperWithoutWhiteEdgesIsPrintedToItsEdge) {
