@@ -40,6 +40,7 @@ bool ExerciseReader(ImageReader& reader) {
     reader.GetImageResource(kResourceIptc);
     reader.CopyEmbeddedProfile();
     reader.LoadTags();
+    reader.CountPages();
     return isOpen;
 }
 
