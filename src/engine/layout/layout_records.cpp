@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/base/product_version.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/layout/frame_pictures.h"
@@ -469,6 +471,11 @@ bool SaveLayoutPrefs(ResourceFile& store, const LayoutPrefs& prefs) {
     return AddResource(store, kPrefsType, kPrefsId, record, "") &&
            AddResource(store, kPrefsType, kDocumentId, MakeDocumentRecord(prefs), "") &&
            batch.Commit();
+}
+
+std::string GetDocumentFolder(const LayoutPrefs& prefs) {
+    return prefs.documentPath.empty() ? GetPicturesFolder().value_or("")
+                                      : SplitPath(prefs.documentPath).folder;
 }
 
 bool StoreLayout(ResourceFile& store, const PageLayout& layout) {

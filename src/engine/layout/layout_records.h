@@ -41,6 +41,8 @@ struct LayoutPrefs {
 // `isMetric` chooses the unit of people who haven't chosen one here.
 LayoutPrefs LoadLayoutPrefs(const ResourceFile& store, bool isMetric);
 bool SaveLayoutPrefs(ResourceFile& store, const LayoutPrefs& prefs);
+// Where documents and their PDF files lie: beside the one in use, else among the person's pictures.
+std::string GetDocumentFolder(const LayoutPrefs& prefs);
 
 constexpr FourCharCode kLayoutType = MakeFourCharCode("PDUR");
 // Megabytes for a hundred frames: store it when the window closes and some seconds after a change,

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/base/alerts.h"
-#include "engine/base/files/app_folders.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
@@ -101,14 +100,12 @@ void LayoutDocuments::Load() {
 }
 
 std::string LayoutDocuments::ChooseFile(int title, bool saves) {
-    const std::string& last = m_open.prefs.documentPath;
-    FileDialog dialog{
-        .owner = m_window,
-        .title = LoadString(title),
-        .folder = last.empty() ? GetMakerDataFolder().value_or("") : SplitPath(last).folder,
-        .name = saves ? "Options.xml" : "",
-        .filters = {{LoadString(kXmlFilesText), "*.xml"}},
-        .extension = "xml"};
+    FileDialog dialog{.owner = m_window,
+                      .title = LoadString(title),
+                      .folder = GetDocumentFolder(m_open.prefs),
+                      .name = saves ? "Options.xml" : "",
+                      .filters = {{LoadString(kXmlFilesText), "*.xml"}},
+                      .extension = "xml"};
     return saves ? ChooseFileToSave(dialog) : ChooseFileToOpen(dialog);
 }
 

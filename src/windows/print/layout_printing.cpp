@@ -7,7 +7,6 @@
 
 #include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/files/system_folders.h"
 #include "engine/base/files/temp_files.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
@@ -18,6 +17,7 @@
 #include "engine/image/image_error.h"
 #include "engine/image/progress.h"
 #include "engine/layout/frames_on_page.h"
+#include "engine/layout/layout_records.h"
 #include "engine/layout/printed_picture.h"
 #include "engine/proof/soft_proof.h"
 #include "engine/session/lent_session.h"
@@ -237,10 +237,9 @@ bool PrintLayoutPages(HWND owner, const PageLayout& layout, const LayoutPrefs& p
 
 bool PrintLayoutAsPdf(HWND owner, const PageLayout& layout, const LayoutPrefs& prefs,
                       Printer& printer) {
-    const std::string folder = SplitPath(prefs.documentPath).folder;
     FileDialog dialog{.owner = owner,
                       .title = LoadString(kSavePdfText),
-                      .folder = folder.empty() ? GetPicturesFolder().value_or("") : folder,
+                      .folder = GetDocumentFolder(prefs),
                       .name = SplitPath(prefs.documentPath).name,
                       .filters = {{LoadString(kPdfFilterText), "*.pdf"}},
                       .extension = "pdf",

@@ -10,6 +10,7 @@
 #include "dialogs/layout_templates_page.h"
 #include "dialogs/page_window.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/system_folders.h"
 #include "engine/base/geometry/rects.h"
 #include "engine/color/icm_transform.h"
 #include "engine/color/standard_profiles.h"
@@ -24,6 +25,7 @@
 #include "platform/dialog.h"
 #include "platform/rich_text.h"
 #include "platform/test.h"
+#include "platform/test_desktop.h"
 #include "platform/test_waiting.h"
 #include "support/alert_list.h"
 #include "support/canceller.h"
@@ -616,6 +618,14 @@ TEST_F(PageWindowTest, ATemplateOnAllPagesIsUndoneInOneStep) {
     EXPECT_NE(m_open->layout, before);
     m_open->Undo();
     EXPECT_EQ(m_open->layout, before);
+}
+
+TEST_F(PageWindowTest, TheFirstDocumentIsSavedAmongThePictures) {
+    constexpr int kSave = 1;
+    test::AnswerMenu(kSave);
+    test::TypeIntoFileDialog("Wedding\n");
+    test::Click(Item(kDocumentsTool));
+    EXPECT_EQ(m_open->prefs.documentPath, GetPicturesFolder().value() + "Wedding.xml");
 }
 
 TEST_F(PageWindowTest, AFileThatIsNoLayoutChangesNothing) {
