@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <utility>
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/image/progress.h"
 #include "engine/layout/frame_texts.h"
 #include "engine/layout/frames_on_page.h"
@@ -37,23 +39,40 @@ bool MayBeOtherPicture(const LayoutFrame& frame) {
            ComparePhotographs(IdentityOf(frame), there) != SamePhotograph::kYes;
 }
 
-// By their samples. A folder of thousands takes minutes on a slow disk.
-std::map<uint64_t, std::string> SampleFiles(const std::string& folder) {
-    constexpr int kSearchText = 62307;
-    std::map<uint64_t, std::string> paths;
-    const std::vector<FolderEntry> files = ListFolder(folder);
-    const ProgressScope progress(kSearchText);
-    int64_t done = 0;
-    for (const FolderEntry& file : files) {
-        if (StepProgress(done++, std::ssize(files))) break;
-        const std::string path = folder + file.name;
-        if (!file.status.isRegularFile) continue;
-        const PictureIdentity picture = IdentifyPicture(path);
-        for (const uint64_t sample : {picture.sample, picture.formerSample})
-            paths.try_emplace(sample, path);
+// Finds files by the samples of their pixels. A folder of thousands takes minutes on a slow disk.
+class SampledFolders {
+ public:
+    // Empty when none is there, or when the person has stopped the search.
+    std::string Find(const std::string& folder, uint64_t sample) {
+        const auto [paths, isNew] = m_folders.try_emplace(folder);
+        if (isNew) paths->second = SampleFiles(folder);
+        const auto found = paths->second.find(sample);
+        return found == paths->second.end() ? std::string() : found->second;
     }
-    return paths;
-}
+
+ private:
+    using Paths = std::map<uint64_t, std::string>;
+
+    Paths SampleFiles(const std::string& folder) {
+        constexpr int kSearchText = 62307;
+        Paths paths;
+        const std::vector<FolderEntry> files = ListFolder(folder);
+        if (!m_progress) m_progress.emplace(kSearchText);
+        int64_t done = 0;
+        for (const FolderEntry& file : files) {
+            if (StepProgress(done++, std::ssize(files))) break;
+            const std::string path = folder + file.name;
+            if (!file.status.isRegularFile) continue;
+            const PictureIdentity picture = IdentifyPicture(path);
+            for (const uint64_t sample : {picture.sample, picture.formerSample})
+                paths.try_emplace(sample, path);
+        }
+        return paths;
+    }
+
+    std::map<std::string, Paths> m_folders;
+    std::optional<ProgressScope> m_progress;  // one for all folders, so that one Cancel ends it
+};
 
 // People know an exported copy by the name of its picture.
 const std::string& KnownPath(const LayoutFrame& frame) {
@@ -63,9 +82,15 @@ const std::string& KnownPath(const LayoutFrame& frame) {
 // Where the picture may be, also on the computer of somebody else who has the same album.
 std::vector<std::string> FoldersOf(const LayoutFrame& frame) {
     const std::string& known = KnownPath(frame);
-    const std::string album = ExtractPathFileName(RemovePathFileName(known));
-    return {SplitPath(frame.picturePath).folder, SplitPath(known).folder,
-            GetFolderOfAlbum(album).value_or("")};
+    std::vector<std::string> folders{SplitPath(frame.picturePath).folder, SplitPath(known).folder};
+    const auto album = GetFolderOfAlbum(ExtractPathFileName(RemovePathFileName(known)));
+    if (!album) return folders;
+    folders.push_back(*album);
+    if (*album != SplitPath(known).folder || IsFolder(*album)) return folders;
+    // It may have another name now.
+    for (const std::string& name : GetAlbumNames())
+        folders.push_back(GetFolderOfAlbum(name).value_or(*album));
+    return folders;
 }
 
 // Earlier versions noted neither the picture nor which part of the angle sets it upright. True when
@@ -136,29 +161,23 @@ bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed) {
     return hasMoved;
 }
 
-void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder) {
-    TakeCopies(layout, documentFolder, IsPictureOf);
-}
-
-void FindRenamedPictures(PageLayout& layout, const std::string& documentFolder) {
+void FindMissingPictures(PageLayout& layout, const std::string& documentFolder) {
     // The same photograph may lie beside the document in another crop, under the former name.
     TakeCopies(layout, documentFolder, [](const LayoutFrame& frame, const std::string& path) {
         return HaveSameContent(IdentityOf(frame), IdentifyPicture(path));
     });
-    std::map<std::string, std::map<uint64_t, std::string>> samples;
+    SampledFolders folders;
     for (LayoutFrame& frame : layout.frames) {
         if (!frame.IsPicture() || frame.pixelSample == 0) continue;
         if (IsPictureOf(frame, frame.picturePath)) continue;
         for (const std::string& folder : FoldersOf(frame)) {
-            const auto [paths, isNew] = samples.try_emplace(folder);
-            if (isNew && !folder.empty()) paths->second = SampleFiles(folder);
-            const auto found = paths->second.find(frame.pixelSample);
-            if (found == paths->second.end()) continue;
-            FollowPicture(frame, found->second);
+            const std::string found = folders.Find(folder, frame.pixelSample);
+            if (found.empty()) continue;
+            FollowPicture(frame, found);
             break;
         }
     }
-    FindBroughtPictures(layout, documentFolder);
+    TakeCopies(layout, documentFolder, IsPictureOf);
 }
 
 bool FollowFile(PageLayout& layout, uint32_t number, const PlacedPicture& file) {

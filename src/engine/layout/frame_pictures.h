@@ -19,12 +19,11 @@ std::vector<std::string> FindOtherPictures(const PageLayout& layout);
 bool FollowFile(PageLayout& layout, uint32_t frame, const PlacedPicture& file);
 // After the program has renamed or moved pictures. Answers whether any lies elsewhere now.
 bool FollowMovedPictures(PageLayout& layout, const RenamedPaths& renamed);
-// For pages that come from another computer: pictures that aren't at their paths may lie beside the
-// document, where they were before an export, or in the album that has the name of that folder.
-void FindBroughtPictures(PageLayout& layout, const std::string& documentFolder);
-// For a document that nobody has told about new names. Searches the same folders, except for the
-// document's, until the person stops it. What isn't found there may have been brought.
-void FindRenamedPictures(PageLayout& layout, const std::string& documentFolder);
+// For pages that nobody has told about new names and places. A picture that isn't at its path may
+// lie beside the document, where it was before an export, or in the album that has the name of that
+// folder or had it. These folders, except for the document's, are searched for other names, too,
+// until the person stops it.
+void FindMissingPictures(PageLayout& layout, const std::string& documentFolder);
 
 // Notes the picture at the frame's path as its own.
 void NotePicture(LayoutFrame& frame);

@@ -93,7 +93,7 @@ void LayoutDocuments::Load() {
         ShowNotOpened(kNoLayoutText, path);
         return;
     }
-    FindRenamedPictures(*loaded, SplitPath(path).folder);
+    FindMissingPictures(*loaded, SplitPath(path).folder);
     m_open.ShowDocument(document, std::move(*loaded));
     m_open.FollowFiles();
     m_open.OfferToBringFramesBack();

@@ -68,7 +68,7 @@ void OpenLayout::LoadLast() {
         layout = std::move(*last);
     // Without its document these pages are the only ones.
     prefs.isSaved = prefs.isSaved && GetFileStatus(prefs.documentPath);
-    FindBroughtPictures(layout, SplitPath(prefs.documentPath).folder);
+    FindMissingPictures(layout, SplitPath(prefs.documentPath).folder);
     FollowFiles();
 }
 

@@ -1036,6 +1036,11 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesUnderNewNames) {
     load();
     EXPECT_EQ(m_open->layout.frames[0].picturePath, renamed);
     EXPECT_EQ(m_open->layout.frames[1].picturePath, second) << "it is gone";
+    ASSERT_TRUE(m_open->StoreNow());
+    std::filesystem::rename(renamed, m_picture);
+    OpenLayout nextDay{LayoutOffer()};
+    nextDay.LoadLast();
+    EXPECT_EQ(nextDay.layout.frames[0].picturePath, m_picture);
 }
 
 TEST_F(PageWindowTest, ARenamedPictureIsntReplacedByAnotherCropBesideTheDocument) {
@@ -1082,7 +1087,7 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
     write(other + "house.tif", 3);
     std::optional<PageLayout> loaded = LoadLayoutDocument(other + "album.xml");
     ASSERT_TRUE(loaded);
-    FindBroughtPictures(*loaded, other);
+    FindMissingPictures(*loaded, other);
     EXPECT_EQ(loaded->frames[0].picturePath, other + "ship.tif");
     EXPECT_EQ(loaded->frames[1].picturePath, home + "house.tif") << "another one has its name";
 
@@ -1090,7 +1095,7 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
     std::filesystem::rename(other, album);
     loaded = LoadLayoutDocument(album + "album.xml");
     ASSERT_TRUE(loaded);
-    FindBroughtPictures(*loaded, m_temp.File("elsewhere/"));
+    FindMissingPictures(*loaded, m_temp.File("elsewhere/"));
     EXPECT_EQ(loaded->frames[0].picturePath, album + "ship.tif");
 
     // An export comes back without its copies.
@@ -1098,11 +1103,22 @@ TEST_F(PageWindowTest, ADocumentFindsItsPicturesWhereverTheirFolderIsTakenTo) {
     loaded = LoadLayoutDocument(m_temp.File("wall.xml"));
     ASSERT_TRUE(loaded && std::filesystem::remove(loaded->frames[0].picturePath));
     PageLayout renamed = *loaded;
-    FindBroughtPictures(*loaded, m_temp.File(""));
+    FindMissingPictures(*loaded, m_temp.File(""));
     EXPECT_EQ(loaded->frames[0].picturePath, album + "ship.tif");
     std::filesystem::rename(album + "ship.tif", album + "boat.tif");
-    FindRenamedPictures(renamed, m_temp.File("elsewhere/"));
+    FindMissingPictures(renamed, m_temp.File("elsewhere/"));
     EXPECT_EQ(renamed.frames[0].picturePath, album + "boat.tif");
+
+    // The album itself gets another name, and the picture one more.
+    const std::string holidays = *GetFolderOfAlbum("holidays");
+    for (const char* const name : {"boat.tif", "yacht.tif"}) {
+        std::filesystem::rename(album, holidays);
+        std::filesystem::rename(holidays + "boat.tif", holidays + name);
+        PageLayout saved = renamed;
+        FindMissingPictures(saved, m_temp.File("elsewhere/"));
+        EXPECT_EQ(saved.frames[0].picturePath, holidays + name);
+        std::filesystem::rename(holidays, album);
+    }
 }
 
 // The whole window: what was laid out is there again the next time, in the size that was typed.
