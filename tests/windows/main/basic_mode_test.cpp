@@ -4,13 +4,17 @@
 #include "dialogs/basic.h"
 #include "dialogs/palette.h"
 #include "dialogs/picture_settings.h"
+#include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/atomic_file.h"
 #include "engine/frames/frame_geometry.h"
+#include "engine/frames/frame_source.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_output.h"
 #include "engine/sharpen/sharpen_settings.h"
 #include "engine/source/current_image.h"
 #include "main_session.h"
 #include "other_companion.h"
+#include "platform/base/files.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
 #include "windows/kit/dialogs/tab_pages.h"
@@ -58,13 +62,17 @@ class BasicModeTest : public MainWindowTest {
     static int CountSettingsPages() {
         return CountTabs(PictureSettingsWindow(), dialogs::picture_settings::kTabs);
     }
+    static void SlideTo(int scale) {
+        const HWND basic = GetBasicWindow();
+        SendDlgItemMessage(basic, kScaleSlider, TBM_SETPOS, 1, intptr_t{scale});
+        SendMessage(basic, WM_HSCROLL, TB_ENDTRACK, GetDlgItem(basic, kScaleSlider).Param());
+        test::Pump();
+    }
     // 150 pixels per inch, half the size, "Auto Sharpen".
     static void SetInBasicWindow() {
         const HWND basic = GetBasicWindow();
         Choose(basic, kResolutionList, 1);
-        SendDlgItemMessage(basic, kScaleSlider, TBM_SETPOS, 1, intptr_t{50});
-        SendMessage(basic, WM_HSCROLL, TB_ENDTRACK, GetDlgItem(basic, kScaleSlider).Param());
-        test::Pump();
+        SlideTo(50);
         Choose(basic, kFilterList, 4);
     }
 };
@@ -132,6 +140,18 @@ TEST_F(BasicModeTest, ShowsTheSizeOfAStraightenedImage) {
     });
 }
 
+TEST_F(BasicModeTest, GivesBothSidesOneScale) {
+    LoadCompanionLibrary();
+    RunSession([&](HWND) {
+        CurrentFrame().lockPixelDimension = 0;
+        CurrentFrame().scaleX = 40;
+        CurrentFrame().scaleY = 80;
+        SwitchToBasic();
+        EXPECT_FLOAT_EQ(CurrentFrame().scaleX, 60);
+        EXPECT_FLOAT_EQ(CurrentFrame().scaleY, 60);
+    });
+}
+
 TEST_F(BasicModeTest, KeepsAScaleThatItsSliderLacks) {
     LoadCompanionLibrary();
     RunSession([&](HWND) {
@@ -143,6 +163,53 @@ TEST_F(BasicModeTest, KeepsAScaleThatItsSliderLacks) {
         test::Pump();
         EXPECT_FLOAT_EQ(CurrentFrame().scaleX, 36.4F);
     });
+}
+
+// Of the finished image.
+int32_t PixelsAcross() {
+    FrameOutput output(CurrentFrame());
+    EXPECT_EQ(output.Start(), "");
+    return output.Image().Format().width;
+}
+
+// 72 dpi once made giants of them, and small ones of what noted more.
+TEST_F(BasicModeTest, PhotographsKeepTheirPixelsWhateverResolutionTheyNote) {
+    LoadCompanionLibrary();
+    for (const uint16_t noted : {72, 180, 350}) {
+        SCOPED_TRACE(noted);
+        const std::string path = CopySample(std::to_string(noted) + ".jpg");
+        std::vector<uint8_t> file = *ReadWholeFile(path);
+        constexpr size_t kDensities = 14;  // in the first bytes of such files
+        for (const size_t side : {0, 2})
+            WriteField(std::span(file), kDensities + side, noted, std::endian::big);
+        ASSERT_TRUE(SaveFileAtomically(path, file));
+        RunSession([&](HWND) {
+            ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);
+            test::Pump();
+            ASSERT_EQ(GetSourceXResolution(), noted);
+            WritableCurrentImage().isPhotograph = true;
+            UpdateFrameSource();
+            SwitchToBasic();
+            EXPECT_EQ(PixelsAcross(), 1200);
+            const HWND basic = GetBasicWindow();
+            EXPECT_EQ(GetWindowText(GetDlgItem(basic, kOutputSize)), "4.0 × 2.7");
+            for (const auto& [entry, pixels] : {std::pair(0, 288), {1, 600}, {2, 1200}}) {
+                Choose(basic, kResolutionList, entry);
+                EXPECT_EQ(PixelsAcross(), pixels);
+            }
+            // What was chosen stays, also at the ends of the slider.
+            Choose(basic, kResolutionList, 0);
+            for (const int scale : {25, 400, 100}) {
+                SlideTo(scale);
+                EXPECT_EQ(CurrentFrame().inputResolution, 72);
+            }
+            Choose(basic, kResolutionList, 2);
+            EXPECT_EQ(PixelsAcross(), 1200);
+            test::Click(GetDlgItem(basic, kStandard));
+            test::Pump();
+            WritableGeneralSettings().dontWarnOvrwrSetForBasic = 0;
+        });
+    }
 }
 
 // Alt takes the automatic adjustment back. Nothing follows when it is released.

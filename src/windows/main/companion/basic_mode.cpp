@@ -11,6 +11,7 @@
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
 #include "engine/session/frame_numbers.h"
 #include "engine/session/frame_snapshots.h"
@@ -43,6 +44,7 @@ constexpr int kOpenText = 26, kZoomText = 56, kPreviewText = 57, kProcessText = 
 constexpr int kInchText = 650, kCentimetreText = 651, kPositiveText = 50, kNegativeText = 51;
 constexpr int kInchUnit = 0, kCentimetreUnit = 1;
 constexpr double kSmallestScale = 25, kLargestScale = 400;
+constexpr int kFinestResolution = 300;
 
 constexpr struct {
     int id;
@@ -51,7 +53,7 @@ constexpr struct {
     int text;
 } kResolutions[] = {{kWebResolution, 72, 111, 2601},
                     {kPrintResolution, 150, 225, 2604},
-                    {kPhotoResolution, 300, 32768, 2606}};
+                    {kPhotoResolution, kFinestResolution, 32768, 2606}};
 
 // Null for filters that need a dialog of their own.
 std::string GetBasicFilterName(SharpenMode mode) {
@@ -70,15 +72,24 @@ FrameNumberContext BasicNumbers() {
     return numbers;
 }
 
+bool HasInches() { return HasRealInches(gFrameSource.picture); }
+
+// The inches of photographs mean nothing. Here they are as large as a photo print of all pixels.
+double InchesPerShownInch() {
+    if (HasInches()) return 1;
+    return double{kFinestResolution} / std::max(gFrameSource.picture.xResolution, 1);
+}
+
 double GetScale(const FrameSettings& frame) {
     const FrameNumberContext numbers = BasicNumbers();
     return (GetFrameNumber(frame, FrameNumber::kScaleX, numbers) +
             GetFrameNumber(frame, FrameNumber::kScaleY, numbers)) /
-           2;
+           2 * InchesPerShownInch();
 }
 
 void SetScale(FrameSettings& frame, double scale) {
-    SetFrameNumber(frame, FrameNumber::kScaleX, std::clamp(scale, kSmallestScale, kLargestScale),
+    SetFrameNumber(frame, FrameNumber::kScaleX,
+                   std::clamp(scale, kSmallestScale, kLargestScale) / InchesPerShownInch(),
                    BasicNumbers());
 }
 
@@ -94,11 +105,18 @@ void AdaptToBasicMode(FrameSettings& frame) {
         WritableGeneralSettings().generalMeasureUnits = kInchUnit;
     frame.qFactor = 1;
     frame.lockPixelDimension = 0;
-    const int resolution = FindResolution(frame.inputResolution).resolution;
-    if (frame.inputResolution != resolution) SetFrameResolution(frame, resolution, BasicNumbers());
+    const int before = frame.inputResolution;
+    int resolution = FindResolution(before).resolution;
     const double scale = GetScale(frame);
-    const double across = GetFrameNumber(frame, FrameNumber::kScaleX, BasicNumbers());
-    if (scale < kSmallestScale || scale > kLargestScale || across != scale) SetScale(frame, scale);
+    const double shownScale = std::round(scale);  // by the slider
+    if (before != resolution || shownScale < kSmallestScale || shownScale > kLargestScale ||
+        frame.scaleX != frame.scaleY) {
+        if (!HasInches()) resolution = kFinestResolution;
+        SetFrameResolution(frame, resolution, BasicNumbers());
+        frame.scaleY = frame.scaleX;
+        // Photographs keep their pixels.
+        SetScale(frame, HasInches() ? scale : scale * before / resolution);
+    }
     if (GetBasicFilterName(GetSharpenMode(frame)).empty())
         ChooseSharpenMode(frame, SharpenMode::NoFilter);
 }
@@ -148,8 +166,8 @@ CompanionInitBlock FillCompanionInitBlock(const FrameSettings& frame) {
         gGeneralSettings.internalNegative ? kNegativeOriginal : kPositiveOriginal;
 
     block.scale = GetScale(frame);
-    block.width = frame.unrotatedRect.width;
-    block.height = frame.unrotatedRect.height;
+    block.width = frame.unrotatedRect.width / InchesPerShownInch();
+    block.height = frame.unrotatedRect.height / InchesPerShownInch();
     block.rotation = OrientationSwapsAxes();
     StoreText(block.inchText, LoadString(kInchText));
     StoreText(block.centimetreText, LoadString(kCentimetreText));
@@ -273,8 +291,11 @@ void OpenBasicWindow() {
 void CloseBasicWindow() { gBasic.reset(); }
 
 void SetBasicResolution(int resolution) {
-    ChangeFrame(
-        [&](FrameSettings& frame) { SetFrameResolution(frame, resolution, BasicNumbers()); });
+    ChangeFrame([&](FrameSettings& frame) {
+        SetFrameResolution(frame, resolution, BasicNumbers());
+        const double most = 100.0 * kFinestResolution / resolution;  // has all pixels
+        if (!HasInches() && GetScale(frame) > most) SetScale(frame, most);
+    });
 }
 
 void SetBasicScale(double scale) {
