@@ -281,6 +281,24 @@ TEST_F(JobAgainTest, ANewJobGoesOnBehindTheLastFile) {
     });
 }
 
+TEST_F(JobAgainTest, AnOlderJobGoesOnBehindTheNewerOne) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(2, false);
+        Press(kStart);
+        ASSERT_TRUE(SaveJob(*gJob, "Older"));
+        Key('N');
+        AddPrints(1);
+        Press(kStart);
+        ASSERT_TRUE(SaveJob(*gJob, "Newer"));
+        ShowJob(OpenJob("Older", {}));
+        AddPrints(1);
+        Press(kStart);
+        EXPECT_EQ(Names(Written()), (std::vector<std::string>{"LET-0001.tif", "LET-0002.tif",
+                                                              "LET-0003.tif", "LET-0004.tif"}));
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobAgainTest, FilesWithNumbersStayAsTheyAreWhenTheirScansAreRenamed) {
     const std::string scan = CopySample("scan.jpg"), renamed = m_home.Folder().File("letter.jpg");
     RunSession([&](HWND) {

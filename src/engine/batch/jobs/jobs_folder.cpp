@@ -368,12 +368,16 @@ bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask) 
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
     const FileMark file = GetFileMark(FindJobFile(name));
     const auto bytes = ReadWholeFile(FindJobFile(name));
+    const JobOutput latest = LoadJobOutputSettings();
     std::optional<StoredJob> stored;
-    if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()});
+    if (bytes) stored = DecodeJob(*bytes, {CaptureColorSettings(), latest});
     if (!stored || stored->source != GetJobSource()) {
         GetErrorLog().WriteErrorLog("JobsFolder OpenJob failed: " + name);
         return std::nullopt;
     }
+    // A later job may have gone on with its numbers.
+    int16_t& last = stored->output.options.counterOffset;
+    if (latest.path == stored->output.path) last = std::max(last, latest.options.counterOffset);
     Job job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
     EntryChoice all = ChooseAllEntries(job);
     return FindMovedPictures(job, all, ask) ? std::optional(std::move(job)) : std::nullopt;
