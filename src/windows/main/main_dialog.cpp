@@ -182,6 +182,7 @@ bool MainDialog::RunUntilClosed() {
     const AllWindows windows{*this};
     m_companion.emplace(Tasks());
     OpenPalette();
+    FollowMonitor();  // a question before may have made the program active already
     ShowStartOffers();
     if (!IsBasicMode()) OpenFlowGuideAtStart();
     if (std::exchange(WritableHostFlags().opensLightTable, false)) {

@@ -5,6 +5,8 @@
 #include "dialogs/splash.h"
 #include "engine/base/files/app_folders.h"
 #include "engine/base/files/atomic_file.h"
+#include "engine/color/profile_folders.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/stored_work.h"
 #include "engine/preview/preview.h"
 #include "engine/settings/session_stores.h"
@@ -78,6 +80,16 @@ TEST_F(StartWindows, NothingOnTheWebIsOfferedWithoutItsLibrary) {
     bool isOpen = false;
     RunSession([&](HWND) { isOpen = !FindDialog(product::kDialog); });
     EXPECT_TRUE(isOpen);
+}
+
+// The person may have answered a question before the main window came.
+TEST_F(StartWindows, ThePreviewHasTheColorsOfItsMonitorFromTheBeginning) {
+    SetMonitorProfile(GetStandardProfile(StandardSpace::kWideRgb));  // of another one
+    test::WhenModal([](HWND window) { test::Click(GetDlgItem(window, IDOK)); });
+    ShowAboutDialog({}, true);
+    RunSession(
+        [](HWND) { EXPECT_EQ(GetMonitorProfile(), GetStandardProfile(StandardSpace::kSrgb)); });
+    SetMonitorProfile({});
 }
 
 TEST_F(StartWindows, CreditsCloseWithAnyClick) {
