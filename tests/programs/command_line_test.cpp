@@ -145,6 +145,28 @@ TEST_F(CommandLineTest, KeepsTheTonesOfItsOwnFiles) {
     for (int32_t x = 4; x < 64; x += 10) EXPECT_NEAR(again.At(4, x, 1), first.At(4, x, 1), 1) << x;
 }
 
+TEST_F(CommandLineTest, GivesNegativesTheGammaOfFilm) {
+    TestPicture picture(64, 8, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); ++i)
+        picture.samples[i] = static_cast<uint16_t>(60 + i / 3 % 64 * 2);
+    const auto deliver = [&](double gammaOfFilm, double gammaOfPrints) {
+        GeneralSettings settings;
+        settings.internalNegative = 1;
+        settings.generalGammaT = gammaOfFilm;
+        settings.generalGammaR = gammaOfPrints;
+        PrefDocument document;
+        EXPECT_EQ(writePreferences(document, settings), PrefResult::Done);
+        EXPECT_EQ(document.SaveAs(File("preferences.xml")), PrefResult::Done);
+        const Run run =
+            Deliver({"--preferences", File("preferences.xml"), MakeOrder(picture).picture});
+        EXPECT_EQ(run.errors, "");
+        return test::ReadPlainPicture(File("out/new.tif")).planes;
+    };
+    const auto expected = deliver(1.2, 1.2);
+    EXPECT_EQ(deliver(1.2, 2.2), expected);
+    EXPECT_NE(deliver(2.2, 1.2), expected);
+}
+
 TEST_F(CommandLineTest, SaysNothingOfColorsForPeopleWithoutAWorkingProfile) {
     GeneralSettings settings;
     StoreText(settings.cmsProfileInternal, "");

@@ -25,6 +25,7 @@
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/preferences_document.h"
+#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
@@ -131,6 +132,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
         StoreText(WritableGeneralSettings().cmsProfileInternal, "");
         if (!SaveGeneralPreferences({})) return "the preferences can't be stored";
     }
+    WritableOriginalKind().transparent = gGeneralSettings.internalNegative != 0;  // it is film
     if (!SourceOpenImage(order.picture) || !OpenSessionFile(GetCurrentDeviceName()))
         return order.picture + ": can't be opened";
     AssignProfileUnasked();
@@ -146,6 +148,7 @@ std::string PrepareDelivery(const DeliveryOrder& order) {
         return order.settingsFile + ": its film profile is missing";
     }
     const bool isStored = SaveImageSourceChoice() &&
+                          SaveTransparencyFlag(gSessionFile, gOriginalKind.transparent) &&
                           SaveFrameList({frame}, gSessionFile, GetFrameListType(gOriginalKind)) &&
                           StoreNextBatchFrame(1);
     gSessionFile.Close();
