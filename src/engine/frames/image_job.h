@@ -99,8 +99,8 @@ struct ImageJob {
     // to the working space, or to that of grey images. Null: there is no such profile, or it isn't
     // to be used.
     std::shared_ptr<const IcmTransform> assignedTransform;
-    // The profile that was chosen for the picture can't be used.
-    bool lacksInputColors = false;
+    // Path of a profile that can't be used, and without which the picture would have other colours.
+    std::string missingInputProfile;
     // From the working space to that of grey images, when `assignedTransform` doesn't lead there:
     // the person's mixture of grey is made of working colours, and so are camera raw pictures.
     std::shared_ptr<const IcmTransform> greyTransform;

@@ -41,31 +41,39 @@ constexpr int kInfraredMissing = 60108;
 constexpr int kColorProfileMissing = 60109;
 constexpr int32_t kRowsTogether = 100;
 
-bool HasInputColors(const ImageJob& job) {
-    if (job.settings.internalNegative) return true;
-    if (job.lacksInputColors) return false;
-    if (job.settings.cmsInputToInternal != kProfileInput || job.assignedTransform) return true;
+std::optional<std::string> FindMissingInputProfile(const ImageJob& job) {
+    if (job.settings.internalNegative) return {};
+    if (!job.missingInputProfile.empty()) return job.missingInputProfile;
+    if (job.settings.cmsInputToInternal != kProfileInput || job.assignedTransform) return {};
     const ColorProfileChoice choice = GetColorProfileChoice(job.settings);
     const ColorProfile input(choice.Input(job.source.isTransparent));
     const bool isConverted =
         !job.transforms || job.transforms->InputTransform(job.source.isTransparent);
-    return !input.IsValid() || (input.Open() && (choice.working.empty() || isConverted));
+    const bool isThere =
+        !input.IsValid() || (input.Open() && (choice.working.empty() || isConverted));
+    return isThere ? std::nullopt : std::optional(input.GetPath());
 }
 
-// False when a profile is gone or damaged without which the image would have other colours, or
+// Path of one that is gone or damaged, and without which the image would have other colours, or
 // greys, than the profile in its file says.
-bool HasOutputColors(const ImageJob& job) {
+std::optional<std::string> FindMissingProfile(const ImageJob& job) {
+    const auto isThere = [](const ColorProfile& profile) {
+        return !profile.IsValid() || profile.Open();
+    };
     if (!job.IsColor()) {
         const ColorProfile grey(LoadText(job.settings.cmsProfileGrey));
-        if (!grey.IsValid() || job.frame.bitsPerChannel == 1) return true;
-        const bool isFromGrey = job.source.info.info.channels < 3;
-        const bool isConverted = job.settings.internalNegative || !job.lacksInputColors;
-        return grey.Open() && (isFromGrey ? isConverted : HasInputColors(job));
+        if (!grey.IsValid() || job.frame.bitsPerChannel == 1) return {};
+        if (!isThere(grey)) return grey.GetPath();
+        if (job.source.info.info.channels >= 3) return FindMissingInputProfile(job);
+        const bool isConverted = job.settings.internalNegative || job.missingInputProfile.empty();
+        return isConverted ? std::nullopt : std::optional(job.missingInputProfile);
     }
     const ColorProfile working(LoadText(job.settings.cmsProfileInternal));
-    return (!working.IsValid() || working.Open()) && HasInputColors(job) &&
-           (job.settings.cmsInternalToOutput != kProfileOutput ||
-            (job.transforms && job.transforms->workingToOutput));
+    if (!isThere(working)) return working.GetPath();
+    if (const auto input = FindMissingInputProfile(job)) return input;
+    const bool hasOutput = job.settings.cmsInternalToOutput != kProfileOutput ||
+                           (job.transforms && job.transforms->workingToOutput);
+    return hasOutput ? std::nullopt : std::optional(LoadText(job.settings.cmsProfilePrinter));
 }
 
 PixelKind FindPixelKind(const ImageJob& job) {
@@ -137,7 +145,8 @@ std::string FindOutputObstacle(const ImageJob& job) {
     if ((colors == kSeparationOutput && !job.separationTable) ||
         (colors == kProofOutput && !hasTables))
         return LoadString(kSeparationNotAvailable);
-    return HasOutputColors(job) ? std::string() : LoadString(kColorProfileMissing);
+    const std::optional<std::string> profile = FindMissingProfile(job);
+    return profile ? LoadString(kColorProfileMissing) + "\n" + *profile : std::string();
 }
 
 // From the working space to what is delivered. Constant once made, used by many threads.

@@ -81,7 +81,8 @@ std::string FrameOutput::Start() {
     if (!m_isAdjusted || IsMultiscanScan(m_job.frame, gFrameSource))
         return GetImageErrorReason(kImageFileError);
     if (!HasAllMasks(m_job)) return LoadString(kMaskMissing);
-    if (!LoadProfile()) return LoadString(kProfileMissing);
+    if (const std::string missing = LoadProfile(); !missing.empty())
+        return LoadString(kProfileMissing) + "\n" + missing;
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
     if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
     m_infrared.emplace(m_job);
@@ -89,23 +90,23 @@ std::string FrameOutput::Start() {
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
 }
 
-// False when it can't be read now: the file would lack it.
-bool FrameOutput::LoadProfile() {
-    if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return true;
+// Answers its path when it can't be read now, and the file would lack it.
+std::string FrameOutput::LoadProfile() {
+    if (!m_job.settings.cmsEmbedProfile || m_job.frame.bitsPerChannel == 1) return {};
     const EmbedProfileContext context = MakeEmbedProfileContext(m_job.frame);
     std::vector<uint8_t> bytes = LoadProfileForEmbedding(m_job.settings, context);
     if (const ColorProfile chosen = AssignEmbedProfile(m_job.settings, context);
         bytes.empty() && chosen.IsFile() && !IsMissing(chosen.GetPath())) {
         // Some files hold no profile at all, and never did.
         const std::vector<uint8_t> now = chosen.GetProfileBytes();
-        return !now.empty() && !IccProfile::Parse(now);
+        return !now.empty() && !IccProfile::Parse(now) ? std::string() : chosen.GetPath();
     }
     // The profile of a grey picture is none for its unprocessed RGB image, nor the other way round.
     const auto profile = IccProfile::Parse(bytes);
     const bool isGrey = GetFinalImageFormat(m_job).kind == PixelKind::Grey;
     if (profile && (profile->header.colorSpace == kGreySpace) == isGrey)
         m_profile = std::move(bytes);
-    return true;
+    return {};
 }
 
 double FrameOutput::Gamma() const {

@@ -36,7 +36,7 @@ class FrameOutput {
 
  private:
     FrameSettings Prepare(FrameSettings frame);
-    bool LoadProfile();
+    std::string LoadProfile();
 
     bool m_isAdjusted = true;  // set by `Prepare`, so it must stand before the job
     const ImageJob m_job;

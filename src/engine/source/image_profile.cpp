@@ -236,18 +236,19 @@ std::shared_ptr<const IcmTransform> GetAssignedProfileTransform() {
     return transform->GetForwardTransform();
 }
 
-bool IsAssignedProfileUseless(bool isForGrey) {
+std::string FindUselessProfile(bool isForGrey) {
     const ImageProfileAssignment& profile = gCurrentImage.profile;
     const bool hasGrey = profile.greyTransform && profile.greyTransform->IsValid();
     const auto& transform = isForGrey && hasGrey ? profile.greyTransform : profile.transform;
-    if (!transform || !transform->IsValid()) return false;
+    if (!transform || !transform->IsValid()) return {};
     const std::vector<uint8_t> source = transform->GetSource().GetProfileBytes();
-    if (!source.empty() && source == transform->GetDestination().GetProfileBytes()) return false;
+    if (!source.empty() && source == transform->GetDestination().GetProfileBytes()) return {};
+    // Then it is the other one that couldn't be opened, if only for a moment.
+    if (CreateIcmTransform(transform->GetSource(), GetLabProfile(), kPerceptual))
+        return transform->GetDestination().GetPath();
     // An embedded one may lack the tables that a conversion needs, and such pictures keep their
-    // colours. Else it is the other one that couldn't be opened, if only for a moment.
-    // Grey scans go without the input profile of colours, also when it is gone.
-    return (profile.kind == ImageProfileKind::kFile && !isForGrey) ||
-           CreateIcmTransform(transform->GetSource(), GetLabProfile(), kPerceptual);
+    // colours. Grey scans go without the input profile of colours, also when it is gone.
+    return isForGrey ? std::string() : transform->GetSource().GetPath();
 }
 
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform() {

@@ -43,9 +43,9 @@ void UseAssignedProfile();
 std::shared_ptr<const IcmTransform> GetAssignedProfileTransform();
 // The same for pictures that become grey: to the grey profile of the preferences, if there is one.
 std::shared_ptr<const IcmTransform> GetAssignedGreyTransform();
-// When there is none: whether colours, or greys, are wrong without it, since a profile can't be
-// read or used.
-bool IsAssignedProfileUseless(bool isForGrey);
+// When there is none: the path of a profile that can't be read or used, if colours, or greys, are
+// wrong without it.
+std::string FindUselessProfile(bool isForGrey);
 // From working colours to that profile; null for pictures without a profile of their own, whose
 // grey is taken as it is, unless they were developed from camera raw files.
 std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();

@@ -137,7 +137,7 @@ void AssignColors(ImageJob& job) {
     const bool isSettled = profile.transform && (profile.kind == ImageProfileKind::kNone ||
                                                  profile.transform->GetSource().Open());
     if ((mode == kProfileInput || mode == kEmbeddedInput) && !job.assignedTransform) {
-        job.lacksInputColors = IsAssignedProfileUseless(isForGrey);
+        job.missingInputProfile = FindUselessProfile(isForGrey);
         if (isSettled) mode = kPlainInput;
     }
 }
