@@ -117,7 +117,6 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
         // Nobody would see that the results have other colours.
         if (!missing.empty()) return LoadString(kProfileMissing) + "\n" + missing;
         WritableGeneralSettings() = *options;
-        SetCurrentImageProfiles(gGeneralSettings);
     }
     AssignProfileUnasked();
     FrameSettings set = frame;

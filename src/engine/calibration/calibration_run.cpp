@@ -252,8 +252,8 @@ void UseCalibrationProfile(const std::string& path, bool isKodachrome) {
     UseProfileForOrigin(path, gCurrentImage.path);
     if (settings.cmsProfileInternal[0] != 0) {
         settings.cmsInputToInternal = kProfileInput;
-        SetAssignedInputProfile(ColorProfile(path), ImageProfileKind::kFile);
-        SaveCurrentImageColorMatch();
+        AnswerWithInputProfile();
+        AssignImageProfile();
     }
     SetupColorTransforms();
     TheSessionView().SettingsChanged();

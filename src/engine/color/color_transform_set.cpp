@@ -51,8 +51,10 @@ bool CanOpenProfiles(const ColorProfileChoice& choice) {
 ColorProfileChoice GetColorProfileChoice(const GeneralSettings& settings) {
     ColorProfileChoice choice;
     choice.reflective = LoadText(settings.cmsProfileScanR);
-    choice.transparent = settings.internalKodachrome ? LoadText(settings.cmsProfileKodachrome)
-                                                     : LoadText(settings.cmsProfileScanT);
+    // Without a profile of its own, Kodachrome is like any other film.
+    const bool isKodachrome = settings.internalKodachrome && settings.cmsProfileKodachrome[0] != 0;
+    choice.transparent =
+        LoadText(isKodachrome ? settings.cmsProfileKodachrome : settings.cmsProfileScanT);
     choice.working = LoadText(settings.cmsProfileInternal);
     choice.grey = LoadText(settings.cmsProfileGrey);
     choice.output = LoadText(settings.cmsProfilePrinter);

@@ -18,6 +18,9 @@ class ProfileTransform {
     void SetIntent(int32_t intent);  // a RenderingIntent
     const ColorProfile& GetSource() const { return m_source; }
     const ColorProfile& GetDestination() const { return m_destination; }
+    bool LeadsTo(const ColorProfile& destination, int32_t intent) const {
+        return m_destination == destination && m_intent == intent;
+    }
     bool IsValid() const { return m_source.IsValid() && m_destination.IsValid(); }
 
     // From source to destination and back; null when that can't be made.

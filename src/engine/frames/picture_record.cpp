@@ -47,30 +47,39 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
            batch.Commit();
 }
 
-// Two numbers, then two texts that end with a zero byte.
-bool StoreProfileAnswer(ResourceFile& store, const std::optional<ProfileAnswer>& answer) {
-    if (!answer) return RemoveResource(store, kAnswerType, kAnswerId);
+// Each has two numbers, then two texts that end with a zero byte.
+bool StoreProfileAnswers(ResourceFile& store, const std::vector<ProfileAnswer>& answers) {
+    if (answers.empty()) return RemoveResource(store, kAnswerType, kAnswerId);
     std::vector<uint8_t> bytes;
-    AppendField(bytes, answer->inputMode);
-    AppendField(bytes, answer->kind);
-    for (const std::string& text : {answer->inputProfile, answer->profile}) {
-        bytes.insert(bytes.end(), text.begin(), text.end());
-        bytes.push_back(0);
+    for (const ProfileAnswer& answer : answers) {
+        AppendField(bytes, answer.inputMode);
+        AppendField(bytes, answer.kind);
+        for (const std::string& text : {answer.inputProfile, answer.profile}) {
+            bytes.insert(bytes.end(), text.begin(), text.end());
+            bytes.push_back(0);
+        }
     }
     return AddResource(store, kAnswerType, kAnswerId, bytes, "");
 }
 
-std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store) {
+std::vector<ProfileAnswer> LoadProfileAnswers(const ResourceFile& store) {
+    std::vector<ProfileAnswer> answers;
     const auto bytes = ViewResource(store, kAnswerType, kAnswerId);
-    if (!bytes) return std::nullopt;
+    if (!bytes) return answers;
     FieldReader reader(*bytes);
-    ProfileAnswer answer{reader.Read<int32_t>(), reader.Read<int32_t>(), {}, {}};
-    const std::span<const uint8_t> texts = reader.ReadBytes(reader.Left());
-    const auto end = std::ranges::find(texts, uint8_t{0});
-    if (end == texts.end()) return std::nullopt;
-    answer.inputProfile.assign(texts.begin(), end);
-    answer.profile.assign(end + 1, std::find(end + 1, texts.end(), uint8_t{0}));
-    return answer;
+    const auto readText = [&] {
+        std::string text;
+        while (const char letter = reader.Read<char>()) text += letter;
+        return text;
+    };
+    while (reader.Left() > 0) {
+        ProfileAnswer answer{reader.Read<int32_t>(), reader.Read<int32_t>(), {}, {}};
+        answer.inputProfile = readText();
+        answer.profile = readText();
+        if (reader.Failed()) break;
+        answers.push_back(std::move(answer));
+    }
+    return answers;
 }
 
 bool IsStoreOfNewPicture(const ResourceFile& store) {

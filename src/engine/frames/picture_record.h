@@ -2,8 +2,8 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/settings/resource_file.h"
 
@@ -32,9 +32,9 @@ struct ProfileAnswer {
 
     bool operator==(const ProfileAnswer&) const = default;
 };
-// None: the person hasn't been asked.
-bool StoreProfileAnswer(ResourceFile& store, const std::optional<ProfileAnswer>& answer);
-std::optional<ProfileAnswer> LoadProfileAnswer(const ResourceFile& store);
+// One for each way in which it was asked, the latest first. None: the person hasn't been asked.
+bool StoreProfileAnswers(ResourceFile& store, const std::vector<ProfileAnswer>& answers);
+std::vector<ProfileAnswer> LoadProfileAnswers(const ResourceFile& store);
 
 // Nothing else is stored yet, since the picture is only about to be opened for the first time.
 bool IsStoreOfNewPicture(const ResourceFile& store);

@@ -105,7 +105,7 @@ bool NoticeChangedFile() {
         if (!HaveFramesLostTheirPlace(gSessionFile, DescribeFramedPicture()))
             FitStoredFrames(gSessionFile, DescribeFramedPicture());
         FitFrames(gFrameList, before, DescribeFramedPicture());
-        ReadCurrentImageXml();  // the profile that the person chose for it
+        AssignProfileUnasked();
         ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile);
         if (gFileChangeAction) gFileChangeAction(before);
         // In another picture that part may not exist.

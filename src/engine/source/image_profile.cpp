@@ -68,14 +68,6 @@ ColorProfile GetInputProfile(const GeneralSettings& settings = gGeneralSettings)
     return ColorProfile(GetColorProfileChoice(settings).Input(gOriginalKind.transparent));
 }
 
-// These go with the kind of original; any other was chosen for its picture.
-bool IsInputProfile(const std::string& path) {
-    const GeneralSettings& settings = gGeneralSettings;
-    return !path.empty() && (path == LoadText(settings.cmsProfileScanR) ||
-                             path == LoadText(settings.cmsProfileScanT) ||
-                             path == LoadText(settings.cmsProfileKodachrome));
-}
-
 // That of the kind of original. Where there is none, what the preferences say for that.
 void AssignInputProfile() {
     const ColorProfile profile = GetInputProfile();
@@ -83,19 +75,12 @@ void AssignInputProfile() {
     SetAssignedInputProfile(profile, ImageProfileKind::kFile);
 }
 
-// `change` decides which input profile of the preferences counts.
+// `change` may decide which input profile of the preferences counts.
 template <class Change>
 void ChangeInputProfile(const Change& change) {
-    const std::string before = GetInputProfile().GetPath();
+    const ProfileRules before = GetProfileRules();
     change();
-    const ImageProfileAssignment& profile = gCurrentImage.profile;
-    // Else another profile was chosen for this picture.
-    const bool followsPreferences =
-        profile.kind == ImageProfileKind::kFile
-            ? profile.transform && profile.transform->GetSource().GetPath() == before
-            : profile.kind == ImageProfileKind::kEmbedded && before.empty() &&
-                  gGeneralSettings.cmsInputToInternal == kProfileInput;
-    if (followsPreferences) AssignInputProfile();
+    if (GetProfileRules() != before) AssignProfileUnasked();
 }
 
 // For the current picture. False when the profile is gone, and another one must be chosen; while it
@@ -105,19 +90,20 @@ bool AssignChosenProfile(int32_t kind, const std::string& path) {
         case ImageProfileKind::kEmbedded:
             SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kEmbedded);
             break;
-        case ImageProfileKind::kFile:
-            if (IsInputProfile(path)) {
-                AssignInputProfile();  // the kind of original may have changed since
-            } else {
-                const ColorProfile profile(path);
-                if (!profile.Open() && !profile.IsAway()) return false;
-                SetAssignedInputProfile(profile, ImageProfileKind::kFile);
-            }
+        case ImageProfileKind::kFile: {
+            const ColorProfile profile(path);
+            if (!profile.Open() && !profile.IsAway()) return false;
+            SetAssignedInputProfile(profile, ImageProfileKind::kFile);
             break;
+        }
         default:
             SetAssignedInputProfile({}, ImageProfileKind::kNone);
     }
     return true;
+}
+
+bool IsAnswerTo(const ProfileRules& rules, const ProfileAnswer& answer) {
+    return answer.inputMode == rules.inputMode && answer.inputProfile == rules.inputProfile;
 }
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
@@ -130,34 +116,41 @@ bool IsChoiceForThisFile(int32_t kind) {
            GetInputMode(gGeneralSettings, gOriginalKind.transparent) != kEmbeddedInput;
 }
 
-// The question as it is asked now, without an answer.
-ProfileAnswer DescribeProfileQuestion() {
-    return {.inputMode = GetInputMode(gGeneralSettings, gOriginalKind.transparent),
-            .inputProfile = GetInputProfile().GetPath()};
+void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
+    const ProfileRules rules = GetProfileRules();
+    std::vector<ProfileAnswer> answers = LoadProfileAnswers();
+    std::erase_if(answers, [&](const ProfileAnswer& answer) { return IsAnswerTo(rules, answer); });
+    answers.insert(answers.begin(), {.inputMode = rules.inputMode,
+                                     .kind = static_cast<int32_t>(kind),
+                                     .inputProfile = rules.inputProfile,
+                                     .profile = profile});
+    KeepProfileAnswers(answers);
 }
 
-void KeepAnswer(const ProfileQuestion& question) {
-    ProfileAnswer answer = DescribeProfileQuestion();
-    answer.kind = static_cast<int32_t>(question.kind);
-    answer.profile = question.chosen.GetPath();
-    KeepProfileAnswer(answer);
+bool IsForInputProfile(const ProfileAnswer& answer) {
+    return answer.kind == static_cast<int32_t>(ImageProfileKind::kFile) &&
+           !answer.profile.empty() && answer.profile == answer.inputProfile;
 }
 
-// False when the person hasn't answered the question for the picture of this store, if it would be
-// another one now, or if the chosen profile is gone.
-bool UseKeptAnswer(const ResourceFile& store) {
-    const std::optional<ProfileAnswer> answer = LoadProfileAnswer(store);
-    const ProfileAnswer question = DescribeProfileQuestion();
-    return answer && answer->inputMode == question.inputMode &&
-           answer->inputProfile == question.inputProfile && IsChoiceForThisFile(answer->kind) &&
-           AssignChosenProfile(answer->kind, answer->profile);
+// False when it can't hold for the file as it is now, or if the chosen profile is gone.
+bool UseAnswer(const ProfileAnswer& answer) {
+    const ColorProfile input = GetInputProfile();
+    const bool isForInput = IsForInputProfile(answer) && input.IsValid();  // whichever it is by now
+    return IsChoiceForThisFile(answer.kind) &&
+           AssignChosenProfile(answer.kind, isForInput ? input.GetPath() : answer.profile);
+}
+
+// To the question as it would be asked now.
+bool UseAnswerTo(const ProfileRules& rules, const std::vector<ProfileAnswer>& answers) {
+    const auto answer = std::ranges::find_if(
+        answers, [&](const ProfileAnswer& given) { return IsAnswerTo(rules, given); });
+    return answer != answers.end() && UseAnswer(*answer);
 }
 
 ProfileFit FindFitOfInputProfile() {
-    const ProfileAnswer question = DescribeProfileQuestion();
-    return question.inputMode == kProfileInput
-               ? FindProfileFit(question.inputProfile, gCurrentImage.path)
-               : ProfileFit::kUnknown;
+    const ProfileRules rules = GetProfileRules();
+    return rules.inputMode == kProfileInput ? FindProfileFit(rules.inputProfile, gCurrentImage.path)
+                                            : ProfileFit::kUnknown;
 }
 
 int32_t& PreferredProfileKind(const ProfileChoiceNeed& need) {
@@ -173,10 +166,15 @@ ProfileQuestion MakeProfileQuestion(const ProfileChoiceNeed& need) {
     question.input = GetInputProfile();
     question.other = ColorProfile(LoadText(gGeneralSettings.specialPreferredProfilePath));
     question.kind = static_cast<ImageProfileKind>(PreferredProfileKind(need));
-    const bool isForInput =
-        GetInputMode(gGeneralSettings, gOriginalKind.transparent) == kProfileInput;
-    // The first one is most likely of the device that the profile was chosen for.
-    if (need.missing && isForInput && !HasKnownOrigins(question.input.GetPath())) {
+    const bool isForInput = GetProfileRules().inputMode == kProfileInput;
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    if (!LoadProfileAnswers().empty()) {
+        // What the person has said about this picture.
+        question.kind = profile.kind;
+        if (profile.kind == ImageProfileKind::kFile)
+            question.other = profile.transform->GetSource();
+    } else if (need.missing && isForInput && !HasKnownOrigins(question.input.GetPath())) {
+        // The first one is most likely of the device that the profile was chosen for.
         question.kind = ImageProfileKind::kFile;
         question.other = question.input;
     }
@@ -213,6 +211,18 @@ void SetCurrentImageProfiles(const GeneralSettings& settings) {
         default:
             return AssignProfile({}, ImageProfileKind::kNone, settings);
     }
+}
+
+void FollowColorPreferences() {
+    const ImageProfileAssignment& profile = gCurrentImage.profile;
+    const GeneralSettings& settings = gGeneralSettings;
+    const ColorProfile working(LoadText(settings.cmsProfileInternal));
+    const ColorProfile grey(LoadText(settings.cmsProfileGrey));
+    if (!profile.transform || (profile.transform->LeadsTo(working, settings.cmsRenderingIntent) &&
+                               profile.greyTransform->LeadsTo(grey, settings.cmsRenderingIntent))) {
+        return;
+    }
+    AssignProfile(profile.transform->GetSource(), profile.kind, settings);
 }
 
 void SetOriginalKind(const OriginalKind& kind) {
@@ -303,83 +313,100 @@ bool ReadCurrentImageXml() {
            AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
 }
 
-void SaveCurrentImageColorMatch() {
-    SetCurrentImageProfiles(gGeneralSettings);
-    WriteCurrentImageXml();
+ProfileRules GetProfileRules() {
+    const GeneralSettings& settings = gGeneralSettings;
+    return {.inputMode = GetInputMode(settings, gOriginalKind.transparent),
+            .inputProfile = GetInputProfile().GetPath(),
+            .asksWhenMissing = settings.specialCmPoliciesAskMissing != 0,
+            .asksAboutMismatch = settings.specialCmPoliciesAskMismatch != 0};
 }
 
 ProfileChoiceNeed CheckImageProfileChoice() {
-    const int mode = GetInputMode(gGeneralSettings, gOriginalKind.transparent);
+    if (gCurrentImage.path.empty() || gCurrentImage.isRawCameraKnown) return {};
+    const int mode = GetProfileRules().inputMode;
     const std::string embedded = gCurrentImage.profile.embedded.GetDescription();
-    ProfileChoiceNeed need;
-    if (gCurrentImage.isRawCameraKnown) return need;
-    need.missing =
-        gGeneralSettings.specialCmPoliciesAskMissing && embedded.empty() &&
-        (mode == kEmbeddedInput || (mode == kProfileInput && !TintsPicture(GetInputProfile())));
-    if (gGeneralSettings.specialCmPoliciesAskMismatch && mode == kProfileInput &&
-        !embedded.empty()) {
-        // One that can't be read any more has no description, and matches nothing.
-        need.mismatch = GetInputProfile().GetDescription() != embedded;
-    }
-    return need;
+    // One that can't be read any more has no description, and matches nothing.
+    if (!embedded.empty())
+        return {.mismatch =
+                    mode == kProfileInput && GetInputProfile().GetDescription() != embedded};
+    return {.missing = mode == kEmbeddedInput ||
+                       (mode == kProfileInput && !TintsPicture(GetInputProfile()))};
 }
 
-bool UseProfileAnswer() {
+bool AssignProfileUnasked() {
+    SetCurrentImageProfiles(gGeneralSettings);
     const ProfileChoiceNeed need = CheckImageProfileChoice();
-    if (!need.Any()) return false;
-    ResourceFile store;
-    const bool isKept =
-        store.OpenReadOnly(GetStorePath(GetCurrentDeviceName())) && UseKeptAnswer(store);
-    if (!isKept) {
-        if (!need.missing || FindFitOfInputProfile() != ProfileFit::kOwn) return false;
+    if (!need.Any()) return true;
+    const ProfileRules rules = GetProfileRules();
+    const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
+    if (UseAnswerTo(rules, answers)) return true;
+    const ProfileFit fit = need.missing ? FindFitOfInputProfile() : ProfileFit::kUnknown;
+    if (fit == ProfileFit::kOwn) {
         AssignInputProfile();
+        return true;
     }
-    WriteCurrentImageXml();
-    return true;
+    // Better than nothing: it was asked in another way.
+    if (!answers.empty() && UseAnswer(answers.front())) return false;
+    // Then the person wants the input profile for all.
+    if (need.mismatch && !rules.asksAboutMismatch) return false;
+    // Finished images of the scanner bring one, too. Some have no name, and count as missing.
+    if (const ColorProfile embedded = gCurrentImage.profile.embedded; embedded.Open()) {
+        SetAssignedInputProfile(embedded, ImageProfileKind::kEmbedded);
+    } else if (rules.inputMode == kProfileInput && fit != ProfileFit::kForeign) {
+        // It may be a scan.
+    } else if (gCurrentImage.info.info.channels < 3) {
+        // Without colours there is nothing to match, and greys stay as they are.
+        SetAssignedInputProfile({}, ImageProfileKind::kNone);
+    } else {
+        // The result would else call them colours of the working space.
+        InstallStandardProfile(StandardSpace::kSrgb);  // entries of jobs note its path
+        SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
+    }
+    return false;
 }
 
-void AssignProfileUnasked() {
-    const ProfileChoiceNeed need = CheckImageProfileChoice();
-    if (!need.Any() || UseKeptAnswer(gSessionFile)) return;
-    // Finished images of the scanner bring one, too. Some have no name, and count as missing.
-    const ColorProfile embedded = gCurrentImage.profile.embedded;
-    if (need.mismatch || embedded.Open())
-        return SetAssignedInputProfile(embedded, ImageProfileKind::kEmbedded);
-    const bool mayBeScan = DescribeProfileQuestion().inputMode == kProfileInput &&
-                           FindFitOfInputProfile() != ProfileFit::kForeign;
-    if (mayBeScan) return;
-    // Without colours there is nothing to match, and greys stay as they are.
-    if (gCurrentImage.info.info.channels < 3)
-        return SetAssignedInputProfile({}, ImageProfileKind::kNone);
-    // As other programs take them. The result would else call them colours of the working space.
-    InstallStandardProfile(StandardSpace::kSrgb);  // entries of jobs note its path
-    SetAssignedInputProfile(GetStandardProfile(StandardSpace::kSrgb), ImageProfileKind::kFile);
+void AssignImageProfile() {
+    const bool isKnown = AssignProfileUnasked();
+    WriteCurrentImageXml();
+    const ProfileRules rules = GetProfileRules();
+    const bool asks =
+        CheckImageProfileChoice().missing ? rules.asksWhenMissing : rules.asksAboutMismatch;
+    if (!isKnown && asks) RunAssignProfileDialog();
 }
 
 void RunAssignProfileDialog() {
-    if (gCurrentImage.path.empty()) return;
-    if (const ProfileChoiceNeed need = CheckImageProfileChoice(); need.Any()) {
-        ProfileQuestion question = MakeProfileQuestion(need);
-        // Without an answer, as at the end of the session, it is asked again.
-        if (!TheSessionView().ChooseImageProfile(question)) return;
-        SetAssignedInputProfile(question.chosen, question.kind);
-        KeepAnswer(question);
-        const std::string input = question.input.GetPath();
-        if (need.missing && !input.empty() && question.chosen.GetPath() == input) {
-            UseProfileForOrigin(input, gCurrentImage.path);
-        } else {
-            ProposeNextTime(question, need);
-        }
+    const ProfileChoiceNeed need = CheckImageProfileChoice();
+    if (!need.Any()) return;
+    ProfileQuestion question = MakeProfileQuestion(need);
+    // Without an answer, as at the end of the session, it is asked again.
+    if (!TheSessionView().ChooseImageProfile(question)) return;
+    SetAssignedInputProfile(question.chosen, question.kind);
+    KeepAnswer(question.kind, question.chosen.GetPath());
+    const std::string input = question.input.GetPath();
+    if (need.missing && !input.empty() && question.chosen.GetPath() == input) {
+        UseProfileForOrigin(input, gCurrentImage.path);
+    } else {
+        ProposeNextTime(question, need);
     }
     WriteCurrentImageXml();
 }
 
-void AskAboutNewInputProfile() {
-    const ImageProfileAssignment& profile = gCurrentImage.profile;
-    const bool hasInputProfile =
-        profile.kind == ImageProfileKind::kFile && profile.transform &&
-        profile.transform->GetSource().GetPath() == GetInputProfile().GetPath();
-    if (hasInputProfile && !UseProfileAnswer()) RunAssignProfileDialog();
+void AnswerWithInputProfile() { KeepAnswer(ImageProfileKind::kFile, GetInputProfile().GetPath()); }
+
+void FollowProfileRules(const ProfileRules& before) {
+    const ProfileRules now = GetProfileRules();
+    if (now == before) return;
+    const bool isNewInput =
+        now.inputMode == kProfileInput &&
+        (before.inputMode != now.inputMode || before.inputProfile != now.inputProfile);
+    const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
+    // A scan that was waiting for it. About other pictures the person has said something else.
+    if (isNewInput && CheckImageProfileChoice().missing &&
+        (answers.empty() || IsForInputProfile(answers.front())) &&
+        FindFitOfInputProfile() != ProfileFit::kForeign) {
+        AnswerWithInputProfile();
+    }
+    AssignImageProfile();
 }
 
 EmbedProfileContext MakeEmbedProfileContext(const FrameSettings& frame) {

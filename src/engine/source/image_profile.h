@@ -1,6 +1,6 @@
 // Which profile describes the colours of the current image on their way into the working space: the
-// one in its file, the input profile of the preferences, another file, or none. The choice is kept
-// for the image that was open last. Final images, writers and colour dialogs read it.
+// one in its file, the input profile of the preferences, another file, or none. What a person
+// answers is kept in the picture's store. Final images, writers and colour dialogs read the result.
 #pragma once
 
 #include <cstdint>
@@ -30,8 +30,10 @@ struct ImageProfileAssignment {
 
 // Assigns what the preferences ask for to the current image.
 void SetCurrentImageProfiles(const GeneralSettings& settings);
-// Makes it the kind of original that the session works with. A picture that has the input profile
-// of the preferences gets that of the new kind.
+// After the preferences have named another working space, grey profile or rendering intent. Cheap
+// when they haven't.
+void FollowColorPreferences();
+// Makes it the kind of original that the session works with. Each has its own input profile.
 void SetOriginalKind(const OriginalKind& kind);
 // Whether film is Kodachrome, which has an input profile of its own. The same holds for pictures.
 void SetKodachromeMode(bool isKodachrome);
@@ -54,10 +56,9 @@ std::shared_ptr<const IcmTransform> GetWorkingToGreyTransform();
 // image, and its profile is still there.
 bool WriteCurrentImageXml();
 bool ReadCurrentImageXml();
-// After colour preferences have changed.
-void SaveCurrentImageColorMatch();
 
-// Whether the person should say which profile the image gets.
+// Whether the file leaves open which profile the image gets. Whether to ask is another question,
+// which the preferences answer.
 struct ProfileChoiceNeed {
     bool missing = false;   // the file brings none
     bool mismatch = false;  // it brings another one than the input profile
@@ -74,19 +75,31 @@ struct ProfileQuestion {
     ImageProfileKind kind = ImageProfileKind::kNone;
     ColorProfile chosen;
 };
-// Asks by `SessionView::ChooseImageProfile` when it is due. The answer changes the general
+// Gives the current image the profile that is its own as far as anybody knows: what the person has
+// answered, the input profile for pictures of its scanner, else what the file brings. Those without
+// a profile may be scans, and get the input profile, or are taken for sRGB, as other programs do.
+// False when that is only likely, and the person may know better.
+bool AssignProfileUnasked();
+// The same for the picture that the person works with, who is asked if they want that.
+void AssignImageProfile();
+// Asks by `SessionView::ChooseImageProfile`, if there is a choice. The answer changes the general
 // preferences, which the caller saves.
 void RunAssignProfileDialog();
-// In place of the question, when the person has answered it for this picture before, or for the
-// scanner that it comes from. False when it isn't due or would be another one now.
-bool UseProfileAnswer();
-// After the person has chosen another kind of original, whose input profile may not be the
-// picture's.
-void AskAboutNewInputProfile();
-// For jobs and hot folders, where nobody can be asked: what the person has answered for this
-// picture, else its own profile. Those without one get the input profile of the preferences, or are
-// taken for sRGB where there is none, or none for their device.
-void AssignProfileUnasked();
+// Notes the input profile of the preferences as the person's answer, since it was made or chosen
+// for this picture.
+void AnswerWithInputProfile();
+
+// By what the preferences choose the profiles of pictures.
+struct ProfileRules {
+    uint16_t inputMode = 0;    // an `InputColorMode`
+    std::string inputProfile;  // path
+    bool asksWhenMissing = true;
+    bool asksAboutMismatch = true;
+    bool operator==(const ProfileRules&) const = default;
+};
+ProfileRules GetProfileRules();
+// After the person may have changed them.
+void FollowProfileRules(const ProfileRules& before);
 
 // What decides about the profile in a finished image of the current picture. `frame` must outlive
 // the answer.

@@ -7,15 +7,6 @@
 #include "engine/source/source_list.h"
 
 namespace qm {
-namespace {
-
-std::optional<ProfileAnswer> LoadKeptAnswer() {
-    ResourceFile store;
-    const bool isThere = store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
-    return isThere ? LoadProfileAnswer(store) : std::nullopt;
-}
-
-}  // namespace
 
 bool IsBorrowedSession() {
     const auto isCopy = [](const ResourceFile& store) {
@@ -24,26 +15,39 @@ bool IsBorrowedSession() {
     return isCopy(gPreferenceFile) || isCopy(gSessionFile);
 }
 
-void KeepProfileAnswer(const std::optional<ProfileAnswer>& answer) {
-    if (IsBorrowedSession()) return;
-    const std::string path = GetStorePath(GetCurrentDeviceName());
-    ResourceFile store = gSessionFile.Path() == path ? gSessionFile : ResourceFile();
-    if (store.IsOpen() || store.Open(path)) StoreProfileAnswer(store, answer);
+std::vector<ProfileAnswer> LoadProfileAnswers() {
+    if (gSessionFile.IsOpen()) return LoadProfileAnswers(gSessionFile);
+    ResourceFile store;  // a picture's is opened after the picture
+    store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
+    return LoadProfileAnswers(store);
+}
+
+void KeepProfileAnswers(const std::vector<ProfileAnswer>& answers) {
+    if (gSessionFile.IsOpen()) {
+        StoreProfileAnswers(gSessionFile, answers);
+    } else if (ResourceFile store;
+               !IsBorrowedSession() && store.Open(GetStorePath(GetCurrentDeviceName()))) {
+        StoreProfileAnswers(store, answers);
+    }
 }
 
 ProfileChoice::ProfileChoice()
     : m_assignment(gCurrentImage.profile),
-      m_answer(LoadKeptAnswer()),
+      m_answers(LoadProfileAnswers()),
       m_origins(ReadProfileOrigins()) {}
 
 bool ProfileChoice::IsPresent() const {
-    return gCurrentImage.profile.transform == m_assignment.transform;
+    const ImageProfileAssignment& now = gCurrentImage.profile;
+    const auto source = [](const ImageProfileAssignment& assignment) {
+        return assignment.transform ? assignment.transform->GetSource() : ColorProfile();
+    };
+    return now.kind == m_assignment.kind && source(now) == source(m_assignment);
 }
 
 void ProfileChoice::BringBack() const {
     WritableCurrentImage().profile = m_assignment;
     UseAssignedProfile();
-    if (m_answer != LoadKeptAnswer()) KeepProfileAnswer(m_answer);
+    if (m_answers != LoadProfileAnswers()) KeepProfileAnswers(m_answers);
     BringBackProfileOrigins(m_origins);
     WriteCurrentImageXml();
 }

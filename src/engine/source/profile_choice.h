@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "engine/frames/picture_record.h"
@@ -15,8 +14,10 @@ namespace qm {
 // for the person's next session isn't theirs.
 bool IsBorrowedSession();
 
-// What the person has answered for the current image. None: they haven't been asked.
-void KeepProfileAnswer(const std::optional<ProfileAnswer>& answer);
+// What the person has answered for the current image, the latest first. None: they haven't been
+// asked.
+std::vector<ProfileAnswer> LoadProfileAnswers();
+void KeepProfileAnswers(const std::vector<ProfileAnswer>& answers);
 
 // For whoever may give up another choice.
 class ProfileChoice {
@@ -27,7 +28,7 @@ class ProfileChoice {
 
  private:
     ImageProfileAssignment m_assignment;
-    std::optional<ProfileAnswer> m_answer;
+    std::vector<ProfileAnswer> m_answers;
     std::vector<uint8_t> m_origins;
 };
 

@@ -114,6 +114,7 @@ void PlaceOutput(ImageJob& job, const OutputScale& scale) {
 
 void AssignColors(ImageJob& job) {
     SetupColorTransforms();
+    FollowColorPreferences();
     job.transforms = CurrentColorTransforms();
     if (job.settings.cmsInputToInternal == kCalibratedInput)
         job.calibration = GetDeviceCalibration(job.settings);

@@ -111,9 +111,11 @@ SourceStart SourceStartSession(const SourceListEntry& entry, const SourceStartOp
     UseOriginalOfCurrentSource();
     image.needsPreview = !listed.wasListed || (index <= 0 && !CurrentPreviewFileExists());
     SetCurrentImage(std::move(image));
-    // What was answered for this picture earlier still holds.
-    const bool isAnswered = ReadCurrentImageXml() || UseProfileAnswer();
-    if (options.mayAsk && !isAnswered) RunAssignProfileDialog();
+    if (options.mayAsk) {
+        AssignImageProfile();
+    } else if (!ReadCurrentImageXml()) {  // a batch goes on with what its window had
+        AssignProfileUnasked();
+    }
     if (options.mayAsk && !listed.wasAsked) WarnWhenFramesMayLieElsewhere();
     return SourceStart::kStarted;
 }

@@ -51,18 +51,6 @@ namespace {
 constexpr FourCharCode kTabType = MakeFourCharCode("OTNo");
 constexpr int32_t kTabId = 128;
 
-// Whether the current image needs to be asked again for the profile that describes it.
-bool ChangesImageProfile(const GeneralSettings& a, const GeneralSettings& b) {
-    const auto choice = [](const GeneralSettings& settings) {
-        return std::tuple(settings.cmsInputToInternal, settings.cmsRenderingIntent,
-                          settings.specialCmPoliciesAskMissing,
-                          settings.specialCmPoliciesAskMismatch, LoadText(settings.cmsProfileScanR),
-                          LoadText(settings.cmsProfileScanT),
-                          LoadText(settings.cmsProfileInternal));
-    };
-    return choice(a) != choice(b);
-}
-
 class OptionsDialog : public DialogPanelBase, private OptionsEditor {
  public:
     explicit OptionsDialog(HWND owner) : DialogPanelBase(owner, kDialog) {
@@ -200,14 +188,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
 
     void Accept() {
         WritableGeneralSettings().cmsInternalToMonitor = monitorChoice;
-        if (ChangesImageProfile(m_open.settings, gGeneralSettings)) {
-            SaveCurrentImageColorMatch();
-            // A picture without a profile shows the input profile that was chosen just now.
-            const bool isChosen =
-                GetInputMode(gGeneralSettings, gOriginalKind.transparent) == kProfileInput &&
-                !CheckImageProfileChoice().mismatch;
-            if (!UseProfileAnswer() && !isChosen) RunAssignProfileDialog();
-        }
+        FollowProfileRules(m_openRules);
         Apply();
         // Those of a job's entry aren't the person's.
         if (!IsSessionLent()) std::ranges::for_each(takenAsShown, ForgetChosenFiles);
@@ -309,6 +290,7 @@ class OptionsDialog : public DialogPanelBase, private OptionsEditor {
     const ToneChannelBlock m_openTone = gMasterToneRecord;
     const OrientationChoice m_openOrientation = GetPreviewOrientation();
     const ProfileChoice m_openProfile;
+    const ProfileRules m_openRules = GetProfileRules();
     int m_shownFilter = PreviewFilter();
 };
 

@@ -173,7 +173,8 @@ class AllWaysOutTest : public test::DeliveryTest {
                                  .stamps = {{.target = {100 * kUnits, 60 * kUnits},
                                              .source = {20 * kUnits, 30 * kUnits}}}}}}));
         if (test.set) test.set(settings, frame);
-        SaveCurrentImageColorMatch();
+        SetCurrentImageProfiles(settings);
+        WriteCurrentImageXml();
     }
 
     static void ShowFrame() {

@@ -109,7 +109,6 @@ class SameLooksTest : public test::DeliveryTest {
         InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
         frame.lockPixelDimension = 0;
         gFrameList = {frame};
-        SaveCurrentImageColorMatch();
         RECT shown{0, 0, kWidth, kHeight};
         FitRectInside(shown, {0, 0, previewSide, previewSide});
         SetPreviewSize({shown.right, shown.bottom});

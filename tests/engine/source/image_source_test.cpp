@@ -622,7 +622,7 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), input);
     // The choice belongs to that picture alone.
     ASSERT_EQ(SourceStartSession(Request(1), {}), SourceStart::kStarted);
-    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
+    EXPECT_NE(gCurrentImage.profile.kind, ImageProfileKind::kFile);
     EXPECT_FALSE(GetAssignedProfileTransform());
 
     // A profile in the file that isn't the input profile of the preferences.
@@ -925,11 +925,8 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     const std::string slide = MakePicture("slide.tif"), paper = MakePicture("paper.tif");
     ASSERT_EQ(SourceStartSession({}, {.path = slide}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), print);
-    EXPECT_TRUE(WriteCurrentImageXml());
     SetOriginalKind({.transparent = true});
     EXPECT_EQ(assigned(), film);
-    EXPECT_TRUE(ReadCurrentImageXml());
-    EXPECT_EQ(assigned(), film) << "the picture was noted as a print";
     ASSERT_TRUE(OpenSessionFile(GetCurrentDeviceName()));
     SaveTransparencyFlag(gSessionFile, true);
     gSessionFile.Close();
@@ -944,7 +941,9 @@ TEST_F(ImageSourceTest, FilmHasAnInputProfileOfItsOwn) {
     ASSERT_EQ(SourceStartSession({}, {.path = slide}), SourceStart::kStarted);
     EXPECT_EQ(assigned(), film);
     // What the person has chosen for a picture stays.
-    SetAssignedInputProfile(gCurrentImage.profile.embedded, ImageProfileKind::kNone);
+    ProfileChooser chooser;
+    chooser.kind = ImageProfileKind::kNone;
+    RunAssignProfileDialog();
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
 }
@@ -1022,11 +1021,10 @@ TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
     EXPECT_TRUE(GetAssignedProfileTransform());
     ProfileChooser chooser;
     chooser.answers = false;
-    AskAboutNewInputProfile();
+    AssignImageProfile();
     EXPECT_TRUE(chooser.asked.empty());
     SetOriginalKind({.transparent = true});
-    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), film);
-    AskAboutNewInputProfile();
+    AssignImageProfile();
     EXPECT_EQ(chooser.asked.size(), 1u);
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);

@@ -85,7 +85,7 @@ TEST_F(PaletteTest, KodachromeIsAKindOfFilmOnceItIsCalibrated) {
     TheSessionView().SettingsChanged();
     EXPECT_EQ(count(), 2);
     WritableOriginalKind().transparent = true;
-    SetAssignedInputProfile(ColorProfile("film.icc"), ImageProfileKind::kFile);
+    WritableGeneralSettings().cmsInputToInternal = kProfileInput;
     TheSessionView().SettingsChanged();
     ASSERT_EQ(count(), 3);
     const auto usedProfile = [] { return gCurrentImage.profile.transform->GetSource().GetPath(); };

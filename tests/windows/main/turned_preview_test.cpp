@@ -87,7 +87,7 @@ void ExpectMeasuredAt(POINT shown, Place place) {
 class TurnedPreviewTest : public MainWindowTest {
  protected:
     void OpenMap() {
-        WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+        WritableGeneralSettings().cmsInputToInternal = kPlainInput;  // its numbers stay
         const std::string path = m_home.Folder().File("map.tif");
         test::WriteTiff(path, MakeMap(1500, 900));
         ASSERT_EQ(OpenPicture(path), SwitchResult::kSwitched);

@@ -41,6 +41,7 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/preview_orientation.h"
+#include "engine/source/profile_choice.h"
 #include "engine/source/session_view.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -302,7 +303,7 @@ TEST_F(OptionsDialogTest, CancelTakesBackTheProfileOfThePicture) {
         test::ClickItem(dialog, IDCANCEL);
     });
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
-    EXPECT_FALSE(UseProfileAnswer()) << "it is asked again at the next start";
+    EXPECT_TRUE(LoadProfileAnswers().empty()) << "it is asked again at the next start";
 }
 
 TEST_F(OptionsDialogTest, FactorySettingsLeaveThePictureAndTheAlbums) {

@@ -177,7 +177,7 @@ void GeneralPage::ChooseOriginal() {
         ClearFixedPipettes();
         OpenFixedPipetteDialog();
         if (!next.transparent) SetKodachromeMode(false);
-        AskAboutNewInputProfile();
+        AssignImageProfile();
         ReadPreviewFromFile();
     }
     RefreshAll();

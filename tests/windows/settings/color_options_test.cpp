@@ -1,0 +1,264 @@
+// Whatever a person changes on the page "CMS" while a picture is open: finished files have the
+// colours that they would have if it were opened then.
+#include "dialogs/color_options.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/batch/save_frames.h"
+#include "engine/color/profile_folders.h"
+#include "engine/color/profile_writer.h"
+#include "engine/color/standard_profiles.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_list.h"
+#include "engine/frames/frame_source.h"
+#include "engine/session/general_preferences.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_stores.h"
+#include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
+#include "engine/source/profile_choice.h"
+#include "engine/source/profile_origins.h"
+#include "engine/source/session_view.h"
+#include "engine/source/source_session.h"
+#include "support/alert_list.h"
+#include "support/data_home.h"
+#include "support/grey_profile.h"
+#include "support/session_end.h"
+#include "support/tiff_fixture.h"
+#include "support/undated_file.h"
+#include "support/windows/dialog_input.h"
+#include "windows/settings/options_dialog.h"
+
+namespace qm {
+using namespace dialogs::color_options;
+namespace {
+
+// Knows what the pictures are, whether their files say so or not.
+struct Photographer : SessionView {
+    Photographer() : before(InstallSessionView(this)) {}
+    ~Photographer() override { InstallSessionView(before); }
+    bool ChooseImageProfile(ProfileQuestion& question) override {
+        ++questions;
+        const bool isTagged = question.embedded.IsValid();
+        question.kind = isTagged ? ImageProfileKind::kEmbedded : ImageProfileKind::kFile;
+        question.chosen = isTagged ? question.embedded
+                          : isScan && question.input.IsValid()
+                              ? question.input
+                              : ColorProfile(InstallStandardProfile(StandardSpace::kSrgb));
+        return true;
+    }
+    SessionView* before;
+    bool isScan = false;  // else a photograph in sRGB
+    int questions = 0;
+};
+
+class ColorOptionsTest : public testing::Test {
+ protected:
+    ColorOptionsTest() {
+        OpenPreferenceFile();
+        for (const auto& [name, deviceClass] :
+             {std::pair("scanner", kInputClass), std::pair("slides", kInputClass),
+              std::pair("working", kDisplayClass), std::pair("printer", kOutputClass)}) {
+            WorkingSpace space;
+            space.gamma = 1.4 + 0.2 * static_cast<double>(m_profiles.size());
+            std::swap(space.primaries[0], space.primaries[1]);
+            IccProfile profile = BuildRgbProfile(std::string("Test ") + name, space);
+            profile.header.deviceClass = deviceClass;
+            Install(name, profile.Serialize());
+        }
+        Install("light grey", test::MakeGreyProfile(1.2));
+        Install("dark grey", test::MakeGreyProfile(2.6));
+        LoadGeneralPreferences({});
+    }
+    ~ColorOptionsTest() override {
+        test::EndSession();
+        WritableOriginalKind() = {};
+    }
+
+    void Install(const std::string& name, const std::vector<uint8_t>& bytes) {
+        m_profiles[name] = GetIcmColorDirectory() + "test " + name + ".icc";
+        SaveFileAtomically(m_profiles[name], bytes);
+    }
+
+    std::string MakePicture(const std::string& name, bool isTagged) {
+        test::TestPicture picture(20, 10, 3, 8);
+        for (size_t i = 0; i < picture.samples.size(); ++i)
+            picture.samples[i] = static_cast<uint8_t>(40 + i % 150);
+        if (isTagged) picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        std::string path = m_home.Folder().File(name);
+        test::WriteTiff(path, picture);
+        return path;
+    }
+
+    static void Open(const std::string& path) {
+        gSessionFile.Close();
+        ASSERT_EQ(SourceStartSession({}, {.path = path, .mayAsk = true}), SourceStart::kStarted);
+        ASSERT_TRUE(OpenPictureStore());
+        SetOriginalKind(ReadKindOfPicture(gSessionFile));
+    }
+
+    // In colour and in grey.
+    std::string Process() {
+        std::string files;
+        for (const int kind : {int{kColorImageKind}, 0}) {
+            FrameSettings frame;
+            InitFrameSettings(frame, FrameDefaults::kNeutral, gGeneralSettings, gFrameSource);
+            frame.imageKind = static_cast<uint8_t>(kind);
+            const std::string path = m_home.Folder().File("finished.tif");
+            EXPECT_EQ(WriteFrame(frame, OutputType::Tiff, path).problem, "");
+            files += test::ReadUndated(path);
+            std::filesystem::remove(path);
+        }
+        return files;
+    }
+
+    // False when the program refuses what was changed on the page.
+    bool Change(const std::function<void(HWND page)>& change) {
+        m_alerts.texts.clear();
+        test::WhenModal([&](HWND dialog) {
+            for (const HWND child : ChildWindows(dialog)) {
+                if (GetDialogId(child) == kDialog) change(child);
+            }
+            test::ClickItem(dialog, IDOK);
+            if (!m_alerts.texts.empty()) test::ClickItem(dialog, IDCANCEL);
+        });
+        RunOptionsDialog(nullptr);
+        return m_alerts.texts.empty();
+    }
+
+    // Every control of the page with what can be chosen there.
+    std::vector<std::pair<int, int>> ListChanges() {
+        std::vector<std::pair<int, int>> changes;
+        Change([&](HWND page) {
+            for (const HWND control : ChildWindows(page)) {
+                const int id = GetDlgCtrlID(control);
+                if (!IsWindowEnabled(control)) continue;
+                if (GetWindowType(control) == WindowType::CheckBox) changes.emplace_back(id, 0);
+                if (GetWindowType(control) != WindowType::ComboBox) continue;
+                constexpr int kMost = 3;  // some machines have dozens of profiles
+                for (int entry = 1; entry <= std::min(ComboGetCount(page, id), kMost); ++entry) {
+                    if (entry != ComboGetSelection(page, id)) changes.emplace_back(id, entry);
+                }
+            }
+        });
+        return changes;
+    }
+
+    test::DataHome m_home;
+    test::AlertList m_alerts;
+    std::map<std::string, std::string> m_profiles;  // paths
+    Photographer m_photographer;
+};
+
+TEST_F(ColorOptionsTest, ChangesMeanTheSameForTheOpenPictureAsForOneThatIsOpenedThen) {
+    const struct {
+        const char* name;
+        uint16_t mode;
+        bool isTagged = false;
+        bool isScan = false;
+        bool isKodachrome = false;
+    } kPictures[] = {{"photograph", kEmbeddedInput},
+                     {"tagged photograph", kEmbeddedInput, true},
+                     {"photograph beside scans", kProfileInput},
+                     {"tagged photograph beside scans", kProfileInput, true},
+                     {"scan", kProfileInput, false, true},
+                     {"slide", kProfileInput, false, true, true},
+                     {"waiting scan", kPlainInput, false, true}};
+    const std::string other = MakePicture("other.tif", true);
+    const GeneralSettings fresh = gGeneralSettings;
+    for (const auto& picture : kPictures) {
+        SCOPED_TRACE(picture.name);
+        m_photographer.isScan = picture.isScan;
+        GeneralSettings& settings = WritableGeneralSettings();
+        settings = fresh;
+        settings.cmsInputToInternal = picture.mode;
+        StoreText(settings.cmsProfileGrey, m_profiles["light grey"]);
+        StoreText(settings.cmsProfilePrinter, m_profiles["printer"]);
+        if (picture.mode == kProfileInput) {
+            StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+            StoreText(settings.cmsProfileScanT, m_profiles["scanner"]);
+            StoreText(settings.cmsProfileKodachrome, m_profiles["slides"]);
+        }
+        WritableOriginalKind().transparent = picture.isKodachrome;
+        settings.internalKodachrome = picture.isKodachrome;
+        const std::string path = MakePicture(picture.name + std::string(".tif"), picture.isTagged);
+        Open(path);
+        ASSERT_TRUE(KeepFilmOfPicture(gSessionFile));
+        const std::string first = Process();
+
+        const std::vector<std::pair<int, int>> changes = ListChanges();
+        EXPECT_GT(changes.size(), 10u);
+        for (const auto& change : changes) {
+            const int control = change.first, entry = change.second;
+            SCOPED_TRACE(testing::Message() << "control " << control << ", entry " << entry);
+            int before = 0;
+            const bool isAccepted = Change([&](HWND page) {
+                before = ComboGetSelection(page, control);
+                entry ? test::ChooseEntry(page, control, entry) : test::ClickItem(page, control);
+            });
+            const std::string changed = Process();
+            const bool isAboutFiles =
+                control != kAskMissing && control != kAskMismatch && control != kMonitorMode;
+            EXPECT_TRUE(changed == first || (isAboutFiles && isAccepted));
+            if (!isAccepted) continue;
+            Open(other);
+            Open(path);
+            EXPECT_TRUE(Process() == changed) << "opened again";
+            EXPECT_TRUE(Change([&](HWND page) {
+                entry ? test::ChooseEntry(page, control, before) : test::ClickItem(page, control);
+            }));
+            EXPECT_TRUE(Process() == first) << "changed back";
+        }
+    }
+}
+
+TEST_F(ColorOptionsTest, ANewScannerProfileIsForScansAndNotForPhotographs) {
+    const auto choose = [&](const char* profile) {
+        EXPECT_TRUE(Change([&](HWND page) {
+            test::ChooseEntry(page, kInputMode, 2);
+            test::ChooseEntry(page, kReflectiveProfile, profile);
+        }));
+        return gCurrentImage.profile.transform->GetSource().GetPath();
+    };
+    Open(MakePicture("photograph.tif", false));
+    EXPECT_EQ(m_photographer.questions, 1);
+    EXPECT_EQ(choose("Test scanner"), InstallStandardProfile(StandardSpace::kSrgb));
+    EXPECT_EQ(m_photographer.questions, 2);
+
+    WritableGeneralSettings().cmsInputToInternal = kPlainInput;
+    Open(MakePicture("scan.tif", false));
+    EXPECT_EQ(choose("Test scanner"), m_profiles["scanner"]);
+    EXPECT_EQ(choose("Test slides"), m_profiles["slides"]);
+    EXPECT_EQ(m_photographer.questions, 2) << "it was waiting for them";
+}
+
+// Both were calibrated.
+TEST_F(ColorOptionsTest, PaperHasItsProfileAlsoAfterFilmHadNone) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    settings.cmsInputToInternal = kProfileInput;
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    StoreText(settings.cmsProfileScanT, m_profiles["slides"]);
+    WritableOriginalKind().transparent = true;
+    const std::string path = MakePicture("scan.tif", false);
+    Open(path);
+    UseProfileForOrigin(m_profiles["scanner"], path);
+    KeepProfileAnswers({{.inputMode = kProfileInput, .inputProfile = m_profiles["slides"]}});
+    AssignImageProfile();
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
+    SetOriginalKind({});
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
+    SetOriginalKind({.transparent = true});
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
+}
+
+}  // namespace
+}  // namespace qm
