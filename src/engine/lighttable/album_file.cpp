@@ -428,20 +428,19 @@ bool Album::SyncWithFolder() {
 }
 
 bool Album::AddNewPictures() {
-    std::set<std::string> listed;
-    for (const AlbumEntry& entry : entries) listed.insert(entry.path);
     std::vector<FolderEntry> files = ListFolder(m_folder);
-    std::erase_if(files, [&](const FolderEntry& file) {
-        return !IsPicture(m_folder, file) || listed.contains(m_folder + file.name);
-    });
-    if (files.empty()) return false;
+    std::erase_if(files, [&](const FolderEntry& file) { return !IsPicture(m_folder, file); });
     AbsentPictures absent;
     if (ResourceFile file; file.OpenReadOnly(m_folder + std::string(kAlbumFileName)))
         absent.Read(file, m_folder);
-    FollowRenamed(absent, files);
+    bool isChanged = FollowRenamed(absent, files);
+    std::set<std::string> listed;
+    for (const AlbumEntry& entry : entries) listed.insert(entry.path);
     for (const FolderEntry& file : files) {
         AlbumEntry entry;
         entry.path = m_folder + file.name;
+        if (listed.contains(entry.path)) continue;
+        isChanged = true;
         entry.cellRect = absent.FindName(entry.path).cellRect;
         const auto [old, isSame] = absent.Find(entry.path);
         if (isSame == SamePhotograph::kYes) entry = *old;
@@ -453,30 +452,49 @@ bool Album::AddNewPictures() {
         if (isTaken) entry.cellRect = entry.pictureRect = {};
         entries.push_back(std::move(entry));
     }
-    return true;
+    return isChanged;
 }
 
-void Album::FollowRenamed(const AbsentPictures& names, std::vector<FolderEntry>& files) {
+bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderEntry>& files) {
+    std::map<std::string, FileMark> now;
+    for (const FolderEntry& file : files) now[m_folder + file.name] = MarkOf(file.status);
+    const std::map<std::string, FileMark> before = std::exchange(m_seen, now);
     struct Fitting {
-        std::vector<AlbumEntry*> missing;
-        std::vector<std::string> found;
+        std::vector<std::string> from, to;
     };
     std::map<std::pair<int64_t, int64_t>, Fitting> byMark;
-    for (const FolderEntry& file : files)
-        byMark[{file.status.size, file.status.modified}].found.push_back(file.name);
-    for (AlbumEntry& entry : entries) {
-        const FileMark mark = names.FindName(entry.path).file;
-        const auto fitting = byMark.find({mark.size, mark.modified});
-        if (fitting != byMark.end() && !entry.waitsForCopy && IsMissing(entry.path))
-            fitting->second.missing.push_back(&entry);
+    for (const AlbumEntry& entry : entries) {
+        if (entry.waitsForCopy) continue;
+        const auto seen = before.find(entry.path);
+        const FileMark mark = seen != before.end() ? seen->second : names.FindName(entry.path).file;
+        const auto file = now.find(entry.path);
+        if (file != now.end() && file->second == mark) {
+            now.erase(file);
+        } else {
+            byMark[{mark.size, mark.modified}].from.push_back(entry.path);
+        }
     }
-    std::set<std::string> followed;
+    for (const auto& [path, mark] : now) byMark[{mark.size, mark.modified}].to.push_back(path);
+    std::map<std::string, std::string> newNames;
+    std::set<std::string> taken;
     for (const auto& [mark, fitting] : byMark) {
-        if (fitting.missing.size() != 1 || fitting.found.size() != 1) continue;
-        fitting.missing[0]->path = m_folder + fitting.found[0];
-        followed.insert(fitting.found[0]);
+        if (fitting.from.size() != 1 || fitting.to.size() != 1) continue;
+        newNames[fitting.from[0]] = fitting.to[0];
+        taken.insert(fitting.to[0]);
     }
-    std::erase_if(files, [&](const FolderEntry& file) { return followed.contains(file.name); });
+    if (newNames.empty()) return false;
+    for (AlbumEntry& entry : std::exchange(entries, {})) {
+        const auto name = newNames.find(entry.path);
+        // Its name may have a retouched picture now, of which it was the original.
+        const bool stays =
+            !taken.contains(entry.path) && (name == newNames.end() || m_seen.contains(entry.path));
+        if (stays) entries.push_back(entry);
+        if (name == newNames.end()) continue;
+        if (stays) entry.cellRect = entry.pictureRect = {};
+        entry.path = name->second;
+        entries.push_back(std::move(entry));
+    }
+    return true;
 }
 
 bool Album::Save() {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -91,14 +92,15 @@ class Album {
     AlbumEntry* Find(const std::string& path);
 
  private:
-    // A missing picture and a new file with its size and time are one, where only one fits. Takes
-    // those out of `files`.
-    void FollowRenamed(const AbsentPictures& names, std::vector<FolderEntry>& files);
+    // A file with the size and time that another one had is that one, where only one fits. Pictures
+    // may have got each other's names. Answers whether any was renamed.
+    bool FollowRenamed(const AbsentPictures& names, const std::vector<FolderEntry>& files);
 
     std::string m_name;
     std::string m_folder;
     std::vector<AlbumEntry> m_stored;  // as the file had them when it was last read or written
     std::vector<AlbumEntry> m_uncertain;
+    std::map<std::string, FileMark> m_seen;  // files of the folder, by path, at the last look
 };
 
 // Pictures that the program has written: in albums they count as processed, and they alone are

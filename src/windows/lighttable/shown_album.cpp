@@ -83,7 +83,7 @@ bool ShownAlbum::TakeListing(const PictureListing& now) {
         }
         areOthers |= m_grid.FindPath(path) < 0;
     }
-    if (!areOthers) return isChanged;  // nobody waits for the disk after each change of our own
+    if (!areOthers && !isChanged) return false;  // nobody waits for the disk for nothing
     m_album->entries = m_grid.GetEntries();
     if (!m_album->AddNewPictures()) return isChanged;
     m_grid.ShowEntries(Name(), m_album->entries);

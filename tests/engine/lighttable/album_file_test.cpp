@@ -172,6 +172,60 @@ TEST_F(AlbumFile, FollowsPicturesThatOtherProgramsRename) {
     for (const AlbumEntry& entry : album->entries) EXPECT_EQ(entry.comment, "");
 }
 
+// Whoever puts a picture into a numbered series renames all that follow.
+TEST_F(AlbumFile, TextsFollowPicturesThatGetEachOthersNames) {
+    for (const char* const name : {"1.jpg", "2.jpg", "3.jpg"}) {
+        const std::string path = Write(InTrip(name), name);
+        SetFileModifiedTime(path, 1'700'000'000'000'000'000 + name[0]);
+    }
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    for (AlbumEntry& entry : album->entries) entry.comment = ExtractPathFileName(entry.path);
+    ASSERT_TRUE(album->Save());
+    std::optional<Album> shown = album;
+
+    const auto rename = [&](const std::string& from, const std::string& to) {
+        std::filesystem::rename(InTrip(from), InTrip(to));
+    };
+    const auto expectTexts = [&](Album& seen, const std::map<std::string, std::string>& texts) {
+        std::map<std::string, std::string> found;
+        for (const AlbumEntry& entry : seen.entries)
+            found[ExtractPathFileName(entry.path)] = entry.comment;
+        EXPECT_EQ(found, texts);
+        EXPECT_EQ(seen.entries.size(), texts.size());
+    };
+    for (const auto& [from, to] : {std::pair("3.jpg", "4.jpg"), {"2.jpg", "3.jpg"}}) {
+        rename(from, to);
+        EXPECT_TRUE(shown->AddNewPictures()) << "between two steps";
+    }
+    rename("1.jpg", "2.jpg");
+    EXPECT_TRUE(shown->AddNewPictures());
+    const std::map<std::string, std::string> moved{
+        {"2.jpg", "1.jpg"}, {"3.jpg", "2.jpg"}, {"4.jpg", "3.jpg"}};
+    expectTexts(*shown, moved);
+    album = Album::Open("Trip");
+    EXPECT_TRUE(album->SyncWithFolder()) << "all at once";
+    expectTexts(*album, moved);
+    ASSERT_TRUE(album->Save());
+
+    rename("2.jpg", "other.jpg");
+    rename("3.jpg", "2.jpg");
+    rename("other.jpg", "3.jpg");
+    album = Album::Open("Trip");
+    EXPECT_TRUE(album->SyncWithFolder());
+    expectTexts(*album, {{"2.jpg", "2.jpg"}, {"3.jpg", "1.jpg"}, {"4.jpg", "3.jpg"}});
+    ASSERT_TRUE(album->Save());
+
+    // The original is kept under another name, and the retouched picture has its old one.
+    rename("4.jpg", "original.jpg");
+    Write(InTrip("4.jpg"), "retouched");
+    album = Album::Open("Trip");
+    EXPECT_TRUE(album->SyncWithFolder());
+    expectTexts(
+        *album,
+        {{"2.jpg", "2.jpg"}, {"3.jpg", "1.jpg"}, {"4.jpg", "3.jpg"}, {"original.jpg", "3.jpg"}});
+}
+
 TEST_F(AlbumFile, HardlyGrowsWithEachPictureThatWasDeleted) {
     const auto sizeAfter = [&](int deleted) {
         for (int i = 0; i < deleted; ++i) {
