@@ -143,6 +143,7 @@ bool StoreSession() {
     ResourceBatch preferences(gPreferenceFile);
     ResourceBatch session(gSessionFile);
     SaveImageSourceChoice();
+    WriteCurrentImageXml();  // for the other frames of a batch
     FollowOpenPicture();
     const bool areFramesSaved =
         SaveFrameList(gFrameList, gSessionFile, GetFrameListType(gOriginalKind));

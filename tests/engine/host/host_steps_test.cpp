@@ -2,14 +2,20 @@
 #include <filesystem>
 #include <functional>
 
+#include "engine/base/files/atomic_file.h"
+#include "engine/base/text/text_cut.h"
+#include "engine/color/standard_profiles.h"
 #include "engine/frames/frame_list.h"
 #include "engine/host/entry_point.h"
 #include "engine/host/frame_batch.h"
 #include "engine/host/host_session.h"
 #include "engine/image/progress.h"
 #include "engine/preview/film_base.h"
+#include "engine/settings/original_kind.h"
+#include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
+#include "engine/source/image_profile.h"
 #include "engine/source/session_view.h"
 #include "platform/base/string_table.h"
 #include "support/alert_list.h"
@@ -276,6 +282,34 @@ TEST_F(HostStepsTest, GoesOnWithABatchWhenThePersonOpensAnotherPictureMeanwhile)
         EXPECT_EQ(m_record.acquireAgain, frame < 3);
     }
     EXPECT_EQ(m_person.windows, 1);
+}
+
+// Kodachrome has a profile of its own.
+TEST_F(HostStepsTest, AllFramesOfABatchHaveTheColorsOfTheFilmThatWasChosen) {
+    const std::string film = File("film.icc"), kodachrome = File("kodachrome.icc");
+    for (const std::string& path : {film, kodachrome})
+        SaveFileAtomically(path, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
+    ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(30, 20, 3, 8))), "");
+    m_person.work = [&] {
+        GeneralSettings& settings = WritableGeneralSettings();
+        settings.saveFileBatch = 1;
+        settings.cmsInputToInternal = kProfileInput;
+        StoreText(settings.cmsProfileScanT, film);
+        StoreText(settings.cmsProfileKodachrome, kodachrome);
+        gFrameList = {CurrentFrame(), CurrentFrame()};
+        SaveTransparencyFlag(gSessionFile, true);
+        SetOriginalKind({.transparent = true});
+        AssignImageProfile();
+        SetKodachromeMode(true);
+        return true;
+    };
+    Call(kPrepareStep);
+    for (int frame = 1; frame <= 2; ++frame) {
+        ASSERT_EQ(Call(kStartStep), kHostDone);
+        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), kodachrome) << frame;
+        Call(kFinishStep);
+    }
+    WritableOriginalKind() = {};
 }
 
 TEST_F(HostStepsTest, LeavesTheFramesOfABatchWhereTheyWerePut) {
