@@ -622,7 +622,7 @@ TEST_F(ImageSourceTest, RemembersTheChosenProfile) {
     EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), input);
     // The choice belongs to that picture alone.
     ASSERT_EQ(SourceStartSession(Request(1), {}), SourceStart::kStarted);
-    EXPECT_NE(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
     EXPECT_FALSE(GetAssignedProfileTransform());
 
     // A profile in the file that isn't the input profile of the preferences.
@@ -1026,6 +1026,11 @@ TEST_F(ImageSourceTest, PrintsWithoutAnInputProfileKeepTheirOwn) {
     SetOriginalKind({.transparent = true});
     AssignImageProfile();
     EXPECT_EQ(chooser.asked.size(), 1u);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded) << "until it is answered";
+    WritableGeneralSettings().specialCmPoliciesAskMismatch = 0;
+    AssignImageProfile();
+    EXPECT_EQ(chooser.asked.size(), 1u);
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), film) << "as for all";
     SetOriginalKind({});
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
 
