@@ -299,6 +299,36 @@ TEST_F(JobAgainTest, AnOlderJobGoesOnBehindTheNewerOne) {
     });
 }
 
+// Frames have no room for long names, which therefore can be those of several pictures.
+TEST_F(JobAgainTest, NamesakesKeepTheirFiles) {
+    const std::string name(60, 'x');
+    std::filesystem::create_directory(m_home.Folder().File("2"));
+    const std::vector scans{CopySample(name + ".jpg"), CopySample("2/" + name + ".jpg")};
+    RunSession([&](HWND) {
+        OpenJobWithPrints(0, true);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = scans}, *gJob));
+        gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput = 70;
+        RefreshJobWindow();
+        Press(kStart);
+        const Files files = Written();
+        ASSERT_EQ(Names(files), (std::vector{name + ".tif", name + "_1.tif"}));
+        Select({0});
+        Key('X');
+        for (const bool isAlone : {true, false}) {
+            if (!isAlone) Key('V');
+            Select({0});
+            SendCommand(GetJobWindow(), kResetStatusCommand);
+            Select({});
+            Replace();
+            Press(kStart);
+            EXPECT_TRUE(WasAskedAbout("_1.tif")) << m_question;
+            EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
+        }
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobAgainTest, FilesWithNumbersStayAsTheyAreWhenTheirScansAreRenamed) {
     const std::string scan = CopySample("scan.jpg"), renamed = m_home.Folder().File("letter.jpg");
     RunSession([&](HWND) {

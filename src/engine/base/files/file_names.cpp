@@ -139,12 +139,16 @@ std::string EnsureUniqueFileName(const std::string& path) {
     return CheckPathExists(path) ? MakeUniqueFileName(path, CheckPathExists) : path;
 }
 
+std::string NumberNamesake(const std::string& path, int number) {
+    const PathPieces pieces = SplitPath(path);
+    return number == 0 ? path : NumberedPath(pieces, pieces.name, number);
+}
+
 std::string MakeNamesakeFileName(const std::string& path,
                                  const std::function<bool(const std::string&)>& isTaken) {
-    if (!isTaken(path)) return path;
-    const PathPieces pieces = SplitPath(path);
-    const std::string first = NumberedPath(pieces, pieces.name, 1);
-    return isTaken(first) ? MakeUniqueFileName(first, isTaken) : first;
+    int number = 0;
+    while (isTaken(NumberNamesake(path, number))) ++number;
+    return NumberNamesake(path, number);
 }
 
 std::optional<std::string> MakeCacheFileName(const std::string& path) {

@@ -45,8 +45,10 @@ std::string MakeUniqueFileName(const std::string& path,
                                const std::function<bool(const std::string&)>& isTaken);
 // The path itself while no file has it.
 std::string EnsureUniqueFileName(const std::string& path);
-// For pictures whose names tell them apart. While the path is taken, "photo_7" becomes "photo_7_1",
-// since "photo_8" may be another picture's name.
+// For pictures whose names tell them apart: "photo_7" becomes "photo_7_1", since "photo_8" may be
+// another picture's name. 0 leaves the path as it is.
+std::string NumberNamesake(const std::string& path, int number);
+// With the first number that isn't taken.
 std::string MakeNamesakeFileName(const std::string& path,
                                  const std::function<bool(const std::string&)>& isTaken);
 

@@ -180,8 +180,10 @@ void CopyDevelopment(const JobEntry& from, JobEntry& to) {
 void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame) {
     const GeneralSettings& general = gGeneralSettings;
     JobEntrySettings& settings = entry.settings;
-    settings.frame = frame;
     JobFrameExtras& extras = settings.extras;
+    const std::string name = entry.OwnName();
+    settings.frame = frame;
+    if (entry.OwnName() != name) extras.namesake = 0;
     extras.isTransparent = gOriginalKind.transparent;
     extras.furtherKindInUse = gOriginalKind.furtherKindInUse;
     extras.furtherKindNumber = gOriginalKind.furtherKindNumber;

@@ -152,7 +152,7 @@ void InsertEntries(Job& job, size_t place, const StoredJob& pasted) {
         const bool hasOwnFile = pasted.output.path == job.output.path &&
                                 std::ranges::find(job.entries, entry.FileNumber(),
                                                   &JobEntry::FileNumber) == job.entries.end();
-        if (!hasOwnFile) entry.SetFileNumber({});
+        if (!hasOwnFile) entry.ForgetFile();
         job.entries.insert(job.entries.begin() + place++, std::move(entry));
     }
     job.isModified = true;

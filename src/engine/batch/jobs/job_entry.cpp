@@ -17,6 +17,8 @@ void JobEntry::SetFileNumber(std::optional<int> number) {
     settings.fileNumber = static_cast<uint16_t>(number ? *number + 1 : 0);
 }
 
+void JobEntry::ForgetFile() { settings.fileNumber = settings.extras.namesake = 0; }
+
 void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice) {
     SetFrameOrientation(entry.Frame(), choice);
     entry.settings.mirrorH = choice.mirrorH;

@@ -40,7 +40,10 @@ struct JobFrameExtras {
     std::array<char, 260> workingProfile{};
     std::array<char, 260> outputProfile{};
     std::array<char, 260> proofProfile{};
-    std::array<uint8_t, 3> reserved789{};
+    uint8_t reserved789 = 0;
+    // Where several entries have one name: 1 more than the number behind it in that of the entry's
+    // file. 0: it has none.
+    uint16_t namesake = 0;
     bool operator==(const JobFrameExtras&) const = default;
 };
 static_assert(sizeof(JobFrameExtras) == 792);
@@ -136,6 +139,8 @@ struct JobEntry {
     // job gets it.
     std::optional<int> FileNumber() const;
     void SetFileNumber(std::optional<int> number);
+    // The next run gives it a new one.
+    void ForgetFile();
 };
 
 // Of the frame and of the preview that it is edited on.

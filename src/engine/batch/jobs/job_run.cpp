@@ -108,19 +108,21 @@ bool IsEntrySourceFile(const Job& job, const std::string& path) {
         job.entries, [&](const JobEntry& entry) { return AreSameFile(GetOriginal(entry), path); });
 }
 
-std::string FindOutputPath(const Job& job, const JobEntry& entry, const PlannedFile& file,
-                           const TakenNames& taken) {
+// The first name from that of its file on, if it has one.
+void FindOutputPath(const Job& job, PlannedFile& file, TakenNames& taken) {
+    const JobEntry& entry = job.entries[file.entry];
     const PictureName name(entry);
     const std::string path =
         MakePath(job, file.type, file.number, entry.Frame(), MakeNamingSettings(job, &entry));
     const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
-    const auto isTaken = [&](const std::string& wanted) {
-        PlannedFile candidate = file;
-        candidate.path = wanted;
-        return taken.HasAny(GetPathsOf(candidate)) ||
-               (isAlbum && entry.Frame().hasOwnName && GetFileStatus(wanted));
+    const auto isTaken = [&] {
+        file.path = NumberNamesake(path, file.namesake);
+        return taken.HasAny(GetPathsOf(file)) ||
+               (isAlbum && entry.Frame().hasOwnName && GetFileStatus(file.path));
     };
-    return MakeNamesakeFileName(path, isTaken);
+    file.namesake = std::max(entry.settings.extras.namesake - 1, 0);
+    while (isTaken()) ++file.namesake;
+    taken.Add(GetPathsOf(file));
 }
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
@@ -180,28 +182,34 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Writ
     std::vector<PlannedFile> plan;
     TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder, GetOriginals(job));
     FileNumbers numbers(job);
-    const size_t end = chosen.empty() ? 0 : chosen.back() + 1;
-    for (size_t place = 0; place < end; ++place) {
+    const auto isPlanned = [&](size_t place) {
+        return std::ranges::binary_search(chosen, place) &&
+               (written == Written::kAgain || IsToBeWritten(job.entries[place]));
+    };
+    for (size_t place = 0; place < job.entries.size(); ++place) {
         const JobEntry& entry = job.entries[place];
-        const bool isPlanned = std::ranges::binary_search(chosen, place) &&
-                               (written == Written::kAgain || IsToBeWritten(entry));
         // Of namesakes, each keeps its name in whichever run it is written.
         const bool keepsName = entry.Frame().hasOwnName && !job.output.options.ignoreFrameNames;
-        if (!isPlanned && !keepsName) continue;
+        if (!isPlanned(place) && !keepsName) continue;
         PlannedFile file{.entry = place};
-        if (isPlanned) file.number = numbers.Of(entry, place);
+        if (isPlanned(place)) file.number = numbers.Of(entry, place);
         file.type = job.output.type;
         file.obstacle =
             CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
         if (file.obstacle != 0) file.type = OutputType::Tiff;
         file.hasPlates =
             file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
-        file.path = FindOutputPath(job, entry, file, taken);
-        taken.Add(GetPathsOf(file));
-        if (!isPlanned) continue;
-        file.isNew = IsMissing(file.path);
         plan.push_back(std::move(file));
     }
+    // Whichever comes first now, one that has a file keeps it.
+    for (const bool hasFile : {true, false}) {
+        for (PlannedFile& file : plan) {
+            if ((job.entries[file.entry].settings.extras.namesake > 0) == hasFile)
+                FindOutputPath(job, file, taken);
+        }
+    }
+    std::erase_if(plan, [&](const PlannedFile& file) { return !isPlanned(file.entry); });
+    for (PlannedFile& file : plan) file.isNew = IsMissing(file.path);
     return plan;
 }
 
@@ -334,6 +342,7 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
             if (watch.failed) watch.failed(problem);
         } else {
             entry.SetFileNumber(file.number);
+            entry.settings.extras.namesake = static_cast<uint16_t>(file.namesake + 1);
             // New entries go on after the last file that is there: failed ones leave no gap.
             int16_t& last = job.output.options.counterOffset;
             last = static_cast<int16_t>(

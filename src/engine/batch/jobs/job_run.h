@@ -16,6 +16,7 @@ namespace qm {
 struct PlannedFile {
     size_t entry = 0;  // its place in the job
     int number = 0;    // in its name
+    int namesake = 0;  // behind its name, where other entries have the same
     OutputType type = OutputType::Tiff;
     std::string path;
     bool hasPlates = false;  // in files of their own beside it

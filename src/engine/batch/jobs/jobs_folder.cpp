@@ -92,7 +92,9 @@ void MoveEntry(JobEntry& entry, const std::string& path, const JobOutput& output
     const std::string name = entry.OwnName();
     FollowPictureName(entry.Frame(), SplitPath(entry.path).name, SplitPath(path).name);
     entry.path = path;
-    if (entry.OwnName() != name && !output.options.ignoreFrameNames) WriteAgain(entry);
+    if (entry.OwnName() == name) return;
+    entry.settings.extras.namesake = 0;
+    if (!output.options.ignoreFrameNames) WriteAgain(entry);
 }
 
 // Whether any of them has its picture elsewhere now.

@@ -455,7 +455,7 @@ bool JobWindow::CopySelectedEntries(bool withFiles) {
     StoredJob copy{gJob->source, gJob->output, {}};
     for (const size_t entry : Selection()) {
         copy.entries.push_back(gJob->entries[entry]);
-        if (!withFiles) copy.entries.back().SetFileNumber({});
+        if (!withFiles) copy.entries.back().ForgetFile();
     }
     return !copy.entries.empty() &&
            SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
