@@ -1,16 +1,20 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <set>
+#include <string>
 
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
-#include "engine/color/standard_profiles.h"
+#include "engine/color/color_transform_set.h"
+#include "engine/color/profile_writer.h"
 #include "engine/frames/frame_list.h"
 #include "engine/host/entry_point.h"
 #include "engine/host/frame_batch.h"
 #include "engine/host/host_session.h"
 #include "engine/image/progress.h"
 #include "engine/preview/film_base.h"
+#include "engine/selective/grey_conversion.h"
 #include "engine/settings/original_kind.h"
 #include "engine/settings/session_records.h"
 #include "engine/settings/session_stores.h"
@@ -284,32 +288,106 @@ TEST_F(HostStepsTest, GoesOnWithABatchWhenThePersonOpensAnotherPictureMeanwhile)
     EXPECT_EQ(m_person.windows, 1);
 }
 
-// Kodachrome has a profile of its own.
-TEST_F(HostStepsTest, AllFramesOfABatchHaveTheColorsOfTheFilmThatWasChosen) {
-    const std::string film = File("film.icc"), kodachrome = File("kodachrome.icc");
-    for (const std::string& path : {film, kodachrome})
-        SaveFileAtomically(path, GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes());
-    ASSERT_EQ(PrepareDelivery(MakeOrder(TestPicture(30, 20, 3, 8))), "");
-    m_person.work = [&] {
-        GeneralSettings& settings = WritableGeneralSettings();
-        settings.saveFileBatch = 1;
-        settings.cmsInputToInternal = kProfileInput;
-        StoreText(settings.cmsProfileScanT, film);
-        StoreText(settings.cmsProfileKodachrome, kodachrome);
-        gFrameList = {CurrentFrame(), CurrentFrame()};
+TEST_F(HostStepsTest, AllFramesOfABatchHaveWhatWasChosenInTheirWindow) {
+    const auto install = [this](const std::string& name, double gamma) {
+        WorkingSpace space;
+        space.gamma = gamma;
+        SaveFileAtomically(File(name), BuildRgbProfile(name, space).Serialize());
+        return File(name);
+    };
+    const std::string scanner = install("scanner.icc", 1.4), film = install("film.icc", 1.8),
+                      kodachrome = install("kodachrome.icc", 2.6),
+                      working = install("working.icc", 2.2);
+    GeneralSettings& settings = WritableGeneralSettings();
+    const auto useFilm = [&] {
         SaveTransparencyFlag(gSessionFile, true);
         SetOriginalKind({.transparent = true});
         AssignImageProfile();
-        SetKodachromeMode(true);
-        return true;
     };
-    Call(kPrepareStep);
-    for (int frame = 1; frame <= 2; ++frame) {
+    const struct {
+        const char* name;
+        std::function<void()> choose;
+    } kChoices[] = {
+        {"nothing", [] {}},
+        {"film", useFilm},
+        {"Kodachrome",
+         [&] {
+             useFilm();
+             SetKodachromeMode(true);
+         }},
+        {"another working space", [&] { StoreText(settings.cmsProfileInternal, scanner); }},
+        {"its own profile",
+         [&] {
+             const ProfileRules before = GetProfileRules();
+             settings.cmsInputToInternal = kEmbeddedInput;
+             FollowProfileRules(before);
+         }},
+        {"negative", [&] { settings.internalNegative = 1; }},
+        {"ends of the film",
+         [&] {
+             settings.internalNegative = 1;
+             ChooseFilmBase(FilmLevels{1, 200, 1, 210, 1, 220, 1, 230});
+         }},
+        {"mixture of grey",
+         [] {
+             CurrentFrame().imageKind = 0;
+             WritableGreyConversionSettings().mode = kWeightedGrey;
+             WritableGreyConversionSettings().weights = {1, 0, 0};
+             PrepareGreyConversion();
+         }},
+        {"colour filter",
+         [&] {
+             CurrentFrame().imageKind = 0;
+             settings.specialColourFilter = 2;
+         }},
+        {"gamma", [&] { settings.generalGammaR = settings.generalGammaT = 1.3F; }},
+    };
+    TestPicture picture(60, 40, 3, 8);
+    for (size_t i = 0; i < picture.samples.size(); ++i)
+        picture.samples[i] = static_cast<uint16_t>(30 + i * 7 % 180);
+    const auto receive = [&] {
+        std::string samples;
+        while (Call(kContinueStep) == kHostDone && m_record.data) {
+            const HostRect& band = m_record.band;
+            for (int plane = 0; plane < m_record.planes; ++plane)
+                for (int y = 0; y < band.bottom - band.top; ++y)
+                    for (int x = 0; x < band.right - band.left; ++x)
+                        samples += static_cast<const char*>(
+                            m_record.data)[plane * m_record.planeBytes + y * m_record.rowBytes +
+                                           x * m_record.columnBytes];
+        }
+        return samples;
+    };
+    std::set<std::string> different;
+    for (const auto& choice : kChoices) {
+        SCOPED_TRACE(choice.name);
+        settings = {};
+        ASSERT_EQ(PrepareDelivery(MakeOrder(picture)), "");
+        m_person.work = [&] {
+            settings.saveFileBatch = 1;
+            settings.cmsInputToInternal = kProfileInput;
+            StoreText(settings.cmsProfileInternal, working);
+            StoreText(settings.cmsProfileScanR, scanner);
+            StoreText(settings.cmsProfileScanT, film);
+            StoreText(settings.cmsProfileKodachrome, kodachrome);
+            AssignImageProfile();
+            choice.choose();
+            SetupColorTransforms();
+            gFrameList = {CurrentFrame(), CurrentFrame(), CurrentFrame()};
+            return true;
+        };
+        Call(kPrepareStep);
         ASSERT_EQ(Call(kStartStep), kHostDone);
-        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), kodachrome) << frame;
+        const std::string first = receive();
+        EXPECT_TRUE(different.insert(first).second);
         Call(kFinishStep);
+        for (int frame = 2; frame <= 3; ++frame) {
+            ASSERT_EQ(Call(kStartStep), kHostDone);
+            EXPECT_TRUE(receive() == first) << frame;
+            Call(kFinishStep);
+        }
+        WritableOriginalKind() = {};
     }
-    WritableOriginalKind() = {};
 }
 
 TEST_F(HostStepsTest, LeavesTheFramesOfABatchWhereTheyWerePut) {
