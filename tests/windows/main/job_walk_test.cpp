@@ -149,7 +149,7 @@ class JobWalk : public MainWindowTest {
     // Of all that its file depends on.
     static std::string KeyOf(JobEntry entry) {
         entry.settings.status = JobStatus::kWaiting;
-        entry.SetFileNumber({});
+        entry.ForgetFile();
         entry.Frame().hasOwnName = 0;
         entry.Frame().outputName = {};
         entry.thumbnail = nullptr;
