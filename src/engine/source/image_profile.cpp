@@ -132,6 +132,12 @@ bool IsForInputProfile(const ProfileAnswer& answer) {
            !answer.profile.empty() && answer.profile == answer.inputProfile;
 }
 
+// Then the person knows what colours the picture has.
+bool NamesOtherProfile(const ProfileAnswer& answer) {
+    return answer.kind != static_cast<int32_t>(ImageProfileKind::kNone) &&
+           !IsForInputProfile(answer);
+}
+
 // False when it can't hold for the file as it is now, or if the chosen profile is gone.
 bool UseAnswer(const ProfileAnswer& answer) {
     const ColorProfile input = GetInputProfile();
@@ -341,7 +347,8 @@ bool AssignProfileUnasked() {
     const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
     if (UseAnswerTo(rules, answers)) return true;
     const ProfileFit fit = need.missing ? FindFitOfInputProfile() : ProfileFit::kUnknown;
-    if (fit == ProfileFit::kOwn) {
+    // Photographs may lie among the scans. What somebody has said of one counts more.
+    if (fit == ProfileFit::kOwn && (answers.empty() || !NamesOtherProfile(answers.front()))) {
         AssignInputProfile();
         return true;
     }

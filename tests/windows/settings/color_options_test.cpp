@@ -241,6 +241,28 @@ TEST_F(ColorOptionsTest, ANewScannerProfileIsForScansAndNotForPhotographs) {
     EXPECT_EQ(m_photographer.questions, 2) << "it was waiting for them";
 }
 
+// They don't name their devices, so that their folder stands for the scanner.
+TEST_F(ColorOptionsTest, PhotographsAmongScansKeepTheProfileThatWasNamedForThem) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    const std::string path = MakePicture("photograph.tif", false);
+    const std::string scan = MakePicture("scan.tif", false);
+    Open(path);
+    const std::string first = Process();
+    UseProfileForOrigin(m_profiles["scanner"], scan);
+    settings.cmsInputToInternal = kProfileInput;
+    Open(scan);
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
+    EXPECT_EQ(m_photographer.questions, 1);
+    settings.specialCmPoliciesAskMissing = 0;
+    Open(path);
+    EXPECT_TRUE(Process() == first);
+    settings.specialCmPoliciesAskMissing = 1;
+    Open(path);
+    EXPECT_EQ(m_photographer.questions, 2);
+    EXPECT_TRUE(Process() == first);
+}
+
 // Both were calibrated.
 TEST_F(ColorOptionsTest, PaperHasItsProfileAlsoAfterFilmHadNone) {
     GeneralSettings& settings = WritableGeneralSettings();
