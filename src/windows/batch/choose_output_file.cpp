@@ -187,7 +187,14 @@ std::string ChooseBatchNames(HWND owner, const std::vector<OutputTypeEntry>& typ
     if (const std::string last = LastFolder(); !last.empty() && !IsThere(last))
         ShowWarning(LoadString(kNoFolder) + "\n" + last);
     FormatOptions format = LoadFormatOptions(gPreferenceFile);
-    if (!RunSaveDialog(owner, types, StartFolder(), gFrameList, options, format)) return {};
+    const auto makeExample = [&](const BatchNamingOptions& chosen) {
+        GeneralSettings settings = gGeneralSettings;
+        SetBatchNamingOptions(chosen, settings);
+        const WriterKind writer = GetOutputTypeInfo(types[chosen.filterIndex - 1].type).writer;
+        return ExtractPathFileName(
+            MakeBatchFileNames(chosen.name, writer, gFrameList, settings).front());
+    };
+    if (!RunSaveDialog(owner, types, StartFolder(), makeExample, options, format)) return {};
     SaveFormatOptions(format);
     SetBatchNamingOptions(options, WritableGeneralSettings());
     TheSessionView().SettingsChanged();

@@ -11,7 +11,6 @@
 #include "engine/base/geometry/rects.h"
 #include "engine/batch/naming_rows.h"
 #include "engine/batch/output_names.h"
-#include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
 #include "engine/settings/album_folders.h"
 #include "platform/resources.h"
@@ -49,12 +48,12 @@ constexpr NamingRow kRows[kMostNamingRows] = {
 class OutputSettingsDialog : public DialogPanelBase {
  public:
     OutputSettingsDialog(HWND owner, const std::vector<OutputTypeEntry>& types, std::string folder,
-                         const FrameList& frames, BatchNamingOptions options,
+                         const ExampleMaker& makeExample, BatchNamingOptions options,
                          const FormatOptions& format)
         : DialogPanelBase(owner, kDialog),
           m_types(types),
           m_folder(std::move(folder)),
-          m_frames(frames.empty() ? FrameList{FrameSettings()} : frames),
+          m_makeExample(makeExample),
           m_options(std::move(options)),
           m_rows(SplitNameIntoRows(m_options.name)),
           m_format(format) {}
@@ -86,7 +85,7 @@ class OutputSettingsDialog : public DialogPanelBase {
 
     const std::vector<OutputTypeEntry>& m_types;
     std::string m_folder;
-    const FrameList m_frames;
+    const ExampleMaker& m_makeExample;
     BatchNamingOptions m_options;
     std::vector<std::string> m_rows;
     LayoutTable m_places;
@@ -160,14 +159,9 @@ const OutputTypeEntry& OutputSettingsDialog::Type() const {
 }
 
 void OutputSettingsDialog::ShowExample() {
-    // As the first file will be called, also when its frame has a name of its own.
-    GeneralSettings settings = gGeneralSettings;
-    settings.saveFileBatch = 1;
-    SetBatchNamingOptions(m_options, settings);
-    const std::string name = JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
-    const std::vector<std::string> paths = MakeBatchFileNames(
-        ChosenFolder() + name, GetOutputTypeInfo(Type().type).writer, m_frames, settings);
-    SetItemTextIfChanged(m_window, kExample, SplitPath(paths.front()).name + Extension());
+    BatchNamingOptions chosen = m_options;
+    chosen.name = ChosenFolder() + JoinNamingRows(m_rows, m_options.counterOffset) + Extension();
+    SetItemTextIfChanged(m_window, kExample, m_makeExample(chosen));
     EnableItem(m_window, kTypeOptions, HasTypeOptions(Type().type));
 }
 
@@ -308,8 +302,10 @@ void OutputSettingsDialog::Accept() {
 }  // namespace
 
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   const FrameList& frames, BatchNamingOptions& options, FormatOptions& format) {
-    return OutputSettingsDialog(owner, types, folder, frames, options, format).Ask(options, format);
+                   const ExampleMaker& makeExample, BatchNamingOptions& options,
+                   FormatOptions& format) {
+    return OutputSettingsDialog(owner, types, folder, makeExample, options, format)
+        .Ask(options, format);
 }
 
 }  // namespace qm

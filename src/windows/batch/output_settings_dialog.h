@@ -1,21 +1,24 @@
 // The dialog in which people compose the names of a batch and choose its folder and type.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "engine/batch/file_name_template.h"
 #include "engine/formats/format_options.h"
 #include "engine/formats/output_types.h"
-#include "engine/frames/frame_list.h"
 #include "platform/window.h"
 
 namespace qm {
 
-// The names of a batch. `options` gets the full path as its name. The example shows the name that
-// the first one of `frames` will get. `format` is what the person chooses for the type. False, and
-// nothing changed, when the person cancelled.
+// Answers the name that the next file will get with what is chosen so far.
+using ExampleMaker = std::function<std::string(const BatchNamingOptions& chosen)>;
+
+// The names of a batch. `options` gets the full path as its name. `format` is what the person
+// chooses for the type. False, and nothing changed, when the person cancelled.
 bool RunSaveDialog(HWND owner, const std::vector<OutputTypeEntry>& types, const std::string& folder,
-                   const FrameList& frames, BatchNamingOptions& options, FormatOptions& format);
+                   const ExampleMaker& makeExample, BatchNamingOptions& options,
+                   FormatOptions& format);
 
 }  // namespace qm

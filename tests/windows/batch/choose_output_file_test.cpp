@@ -291,6 +291,8 @@ TEST_F(ChooseOutputFileTest, ShowsTheNameThatAJobsFirstEntryWillGet) {
     job.entries[0].Frame().hasOwnName = 1;
     StoreText(job.entries[0].Frame().outputName, "Harbour");
     expectExample("Harbour.tif");
+    job.entries[0].path = Path("Harbour.tif");
+    expectExample("Harbour_1.tif");
 }
 
 TEST_F(ChooseOutputFileTest, AJobWritesAllOfItsFilesInAnotherType) {

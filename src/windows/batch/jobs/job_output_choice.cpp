@@ -1,6 +1,7 @@
 #include "windows/batch/jobs/job_output_choice.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/base/files/file_names.h"
@@ -44,6 +45,23 @@ std::string DescribeType(const JobOutput& output) {
     return text;
 }
 
+void ChangeOutput(const JobOutput& output, Job& job) {
+    const JobOutput before = std::exchange(job.output, output);
+    const std::string path = AppendBaseNameIfFolder(before.path);
+    const bool isOther = output.type != before.type ||
+                         GetJobFormat(output, {}) != GetJobFormat(before, {}) ||
+                         SplitPath(output.path).folder != SplitPath(path).folder;
+    const bool hasOtherNumbers =
+        output.options.counterOffset != before.options.counterOffset ||
+        SplitNameIntoRows(SplitPath(output.path).name) != SplitNameIntoRows(SplitPath(path).name);
+    job.isModified |= output != before;
+    for (JobEntry& entry : job.entries) {
+        // What has run already would be missing among the new files.
+        if (isOther) entry.settings.status = JobStatus::kWaiting;
+        if (hasOtherNumbers) entry.SetFileNumber({});
+    }
+}
+
 }  // namespace
 
 JobOutputTexts DescribeJobOutput(const Job& job) {
@@ -63,30 +81,27 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     naming.name = SplitPath(path).name;
     naming.filterIndex = present == types.end() ? 1 : static_cast<int>(present - types.begin()) + 1;
     FormatOptions format = GetJobFormat(job.output, LoadFormatOptions(gPreferenceFile));
-    const FormatOptions before = format;
-    const FrameList first = job.entries.empty() ? FrameList() : FrameList{job.entries[0].Frame()};
-    if (!RunSaveDialog(owner, types, SplitPath(path).folder, first, naming, format)) return false;
+    const auto outputFor = [&](const BatchNamingOptions& chosen) {
+        JobOutput output{.path = chosen.name,
+                         .type = types[chosen.filterIndex - 1].type,
+                         .options = {chosen, job.output.options.format}};
+        SetJobFormat(format, output);
+        return output;
+    };
+    const auto makeExample = [&](const BatchNamingOptions& chosen) {
+        Job changed = job;
+        ChangeOutput(outputFor(chosen), changed);
+        return PreviewJobFileName(changed);
+    };
+    if (!RunSaveDialog(owner, types, SplitPath(path).folder, makeExample, naming, format))
+        return false;
     if (naming.name.size() > kLongestJobPath) {
         ShowWarning(kPathTooLong);
         return false;
     }
-    JobOutput output{.path = naming.name,
-                     .type = types[naming.filterIndex - 1].type,
-                     .options = {naming, job.output.options.format}};
-    SetJobFormat(format, output);
+    const JobOutput output = outputFor(naming);
     SaveJobOutputSettings(output);
-    const bool isOther = output.type != job.output.type || format != before ||
-                         SplitPath(output.path).folder != SplitPath(path).folder;
-    const bool hasOtherNumbers =
-        output.options.counterOffset != job.output.options.counterOffset ||
-        SplitNameIntoRows(SplitPath(output.path).name) != SplitNameIntoRows(SplitPath(path).name);
-    job.isModified |= output != job.output;
-    job.output = output;
-    for (JobEntry& entry : job.entries) {
-        // What has run already would be missing among the new files.
-        if (isOther) entry.settings.status = JobStatus::kWaiting;
-        if (hasOtherNumbers) entry.SetFileNumber({});
-    }
+    ChangeOutput(output, job);
     return true;
 }
 
