@@ -1,15 +1,19 @@
 // Whatever somebody has chosen for a picture is still there when they come back to it, also when it
 // came along from the picture before, from the light table or from a question. A new choice that a
-// finished image depends on gets a row in the table at the end.
+// finished image depends on gets a row in the table of choices, a new kind of picture one in the
+// table at the end.
 #include <algorithm>
 #include <array>
 #include <functional>
 
 #include "dialogs/assign_profile.h"
+#include "dialogs/color_options.h"
 #include "dialogs/dust.h"
 #include "dialogs/expansion_page.h"
+#include "dialogs/general_options.h"
 #include "dialogs/grey_conversion.h"
 #include "dialogs/negative.h"
+#include "dialogs/options.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
@@ -32,8 +36,10 @@
 #include "support/plain_picture.h"
 #include "support/raw_fixture.h"
 #include "support/tiff_fixture.h"
+#include "support/undated_file.h"
 #include "support/windows/dialog_input.h"
 #include "windows/kit/places/own_windows.h"
+#include "windows/main/commands.h"
 #include "windows/main/open_picture.h"
 #include "windows/main/palette/palette_general_page.h"
 #include "windows/retouch/dust_dialog.h"
@@ -56,20 +62,38 @@ struct Choice {
     friend void PrintTo(const Choice& choice, std::ostream* out) { *out << choice.name; }
 };
 
+struct Kind {
+    const char* name;
+    int channels = 3;
+    int bits = 8;
+    bool isNegative = false;
+    bool hasInfrared = false;
+    bool isRaw = false;
+
+    friend void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
+};
+
 void Open(const std::string& picture) { ASSERT_EQ(OpenPicture(picture), SwitchResult::kSwitched); }
 
 class PicturesOfASeries : public MainWindowTest {
  protected:
     // The same scratched scene under another stripe, so that no picture is a copy of another one.
-    std::string MakePicture(int number) const {
-        test::TestPicture picture(90, 60, 3, 8);
+    std::string MakePicture(int number, const Kind& kind = {}) const {
+        test::TestPicture picture(90, 60, kind.channels, kind.bits);
         for (int y = 0; y < picture.height; ++y) {
             for (int x = 0; x < picture.width; ++x) {
-                for (int k = 0; k < 3; ++k)
-                    picture.At(x, y, k) = static_cast<uint16_t>(
-                        y < kStripe ? 20 * number
-                                    : 60 + x + (k == 0 ? y : 20 * k) + (x == 40 ? 40 : 0));
+                for (int k = 0; k < kind.channels; ++k) {
+                    const int level = y < kStripe
+                                          ? 20 * number
+                                          : 60 + x + (k == 0 ? y : 20 * k) + (x == 40 ? 40 : 0);
+                    picture.At(x, y, k) = static_cast<uint16_t>(level << (kind.bits - 8));
+                }
             }
+        }
+        if (kind.hasInfrared) {
+            picture.infrared.assign(picture.samples.size() / 3, 50000);
+            for (size_t i = 0; i < picture.infrared.size(); i += 90 * 3 + 7)
+                picture.infrared[i] = 5000;
         }
         const std::string path = m_home.Folder().File("scan" + std::to_string(number) + ".tif");
         test::WriteTiff(path, picture);
@@ -79,7 +103,10 @@ class PicturesOfASeries : public MainWindowTest {
         test::DngFile dng;
         dng.matrix = {0.6018, -0.0617, -0.0965, -0.8645, 1.5881, 0.2975, -0.153, 0.1719, 0.7642};
         dng.sensor = test::SensorSamples(60, 40);
-        std::ranges::fill(dng.sensor.samples, static_cast<uint16_t>(500 + number));
+        for (int32_t y = 0; y < dng.sensor.height; ++y) {
+            for (int32_t x = 0; x < dng.sensor.width; ++x)
+                dng.sensor.At(y, x) = static_cast<uint16_t>(500 + 20 * (x + y) + number);
+        }
         const std::string path = m_home.Folder().File("photo" + std::to_string(number) + ".dng");
         EXPECT_TRUE(SaveFileAtomically(path, test::MakeDng(dng)));
         return path;
@@ -323,6 +350,94 @@ TEST_F(PicturesOfASeries, NewPicturesBeginWithWhatWasChosenLast) {
         EXPECT_EQ(open(4), sixColors);
     });
 }
+
+class KindsOfPictures : public PicturesOfASeries, public testing::WithParamInterface<Kind> {
+ protected:
+    std::string MakePictureOfKind(int number) const {
+        return GetParam().isRaw ? MakeRawPicture(number) : MakePicture(number, GetParam());
+    }
+    std::string Process() const {
+        Finish();
+        return test::ReadUndated(m_home.Folder().File("finished.tif"));
+    }
+    // The question about profiles, which may come again and again.
+    static void KeepAnswering() {
+        test::WhenModal([](HWND dialog) {
+            KeepAnswering();
+            test::ClickItem(dialog, dialogs::assign_profile::kOther);
+            test::ClickItem(dialog, dialogs::assign_profile::kOk);
+        });
+    }
+    static void ChangeOptions(int tab, int pageId, const std::function<void(HWND page)>& change) {
+        test::ForgetInput();
+        test::WhenModal([&](HWND dialog) {
+            test::ClickTab(dialog, dialogs::options::kTabs, tab);
+            for (const HWND page : ChildWindows(dialog)) {
+                if (GetDialogId(page) == pageId) change(page);
+            }
+            test::ClickItem(dialog, IDOK);
+        });
+        RunCommand(kOptionsCommand);
+        test::Pump();
+    }
+    static void SetGamma(const char* gamma) {
+        using namespace dialogs::general_options;
+        ChangeOptions(0, kDialog, [gamma](HWND page) {
+            for (const int field : {kGamma, kGamma48Bit}) {
+                SendMessage(GetDlgItem(page, field), EM_SETSEL, 0, -1);
+                test::Type(GetDlgItem(page, field), gamma);
+            }
+        });
+    }
+};
+
+TEST_P(KindsOfPictures, GiveTheSameFileWheneverTheyAreProcessed) {
+    const std::string picture = MakePictureOfKind(0);
+    std::string first;
+    RunSession([&](HWND) {
+        StoreText(WritableGeneralSettings().specialPreferredProfilePath,
+                  InstallStandardProfile(StandardSpace::kSrgb));
+        KeepAnswering();
+        Open(picture);
+        SetNegativeMode(GetParam().isNegative);
+        test::Pump();
+        if (GetParam().hasInfrared) CurrentFrame().dustMode = kInfraredDust;
+        RunCommand(kAutoAdjustCommand);
+        RunCommand(kRotateCommand);
+        first = Process();
+        for (int i = 1; i <= kOthers; ++i) {
+            Open(MakePictureOfKind(i));
+            if (i == 1) SetNegativeMode(!GetParam().isNegative);
+        }
+        Open(picture);
+        EXPECT_TRUE(Process() == first) << "after other pictures";
+        ChangeOptions(2, dialogs::color_options::kDialog, [](HWND page) {
+            test::ClickItem(page, dialogs::color_options::kAskMissing);
+        });
+        EXPECT_FALSE(gGeneralSettings.specialCmPoliciesAskMissing);
+        EXPECT_TRUE(Process() == first) << "after an option that isn't about files";
+        SetGamma("1.5");
+        const std::string changed = Process();
+        EXPECT_TRUE(changed != first) << "the option has no effect";
+        Open(MakePictureOfKind(kOthers + 1));
+        Open(picture);
+        EXPECT_TRUE(Process() == changed) << "opened again with the other option";
+        SetGamma("2.2");
+        EXPECT_TRUE(Process() == first) << "after the option was changed back";
+    });
+    RunSession([&](HWND) {
+        Open(picture);
+        EXPECT_TRUE(Process() == first) << "after the program has started anew";
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, KindsOfPictures,
+                         testing::Values(Kind{"Photograph"}, Kind{"DeepScan", 3, 16},
+                                         Kind{"Grey", 1, 8}, Kind{"Negative", 3, 8, true},
+                                         Kind{"DeepNegative", 3, 16, true},
+                                         Kind{"Infrared", 3, 16, false, true},
+                                         Kind{.name = "CameraRaw", .isRaw = true}),
+                         [](const auto& kind) { return kind.param.name; });
 
 }  // namespace
 }  // namespace qm
