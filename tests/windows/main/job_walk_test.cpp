@@ -1,8 +1,9 @@
 // Works with the job window at random, as a print shop does all day: adds frames and files, edits
 // entries, copies settings, changes their order, saves the job, runs and stops it. Each file must
-// be what its entry gives when it is opened in the main window and delivered alone. QM_JOB_STEPS
-// makes the day longer, QM_JOB_SEED begins another one, QM_JOB_SHOW names the steps. QM_JOB_HOME is
-// a folder that stays, so that the next run goes on where this one was killed.
+// be what its entry gives when it is opened in the main window and delivered alone, and each entry
+// keeps its one file, which no other one writes. QM_JOB_STEPS makes the day longer, QM_JOB_SEED
+// begins another one, QM_JOB_SHOW names the steps. QM_JOB_HOME is a folder that stays, so that the
+// next run goes on where this one was killed.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -12,8 +13,10 @@
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <map>
 #include <memory>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "dialogs/alert.h"
@@ -153,6 +156,7 @@ class JobWalk : public MainWindowTest {
         entry.Frame().hasOwnName = 0;
         entry.Frame().outputName = {};
         entry.thumbnail = nullptr;
+        entry.settings.previewCopy = {};
         StoredJob job;
         job.entries.push_back(std::move(entry));
         const auto bytes = EncodeEntries(job);
@@ -202,6 +206,31 @@ class JobWalk : public MainWindowTest {
             Remember(before, DeliverAlone());
             AskAndEndEditing();
         }
+    }
+
+    // --- Each entry and its file -----------------------------------------------------------------
+
+    // A name that the entry keeps wherever it goes, in a field that older versions have used.
+    // Copies get one of their own.
+    void NameEntries() {
+        std::set<std::string> names;
+        for (JobEntry& entry : gJob->entries) {
+            auto& name = entry.settings.previewCopy;
+            if (LoadText(name).empty() || names.contains(LoadText(name)))
+                StoreText(name, "entry " + std::to_string(++m_named));
+            names.insert(LoadText(name));
+        }
+        // Others may have the files of those that were deleted.
+        std::erase_if(m_files, [&](const auto& file) { return !names.contains(file.second); });
+    }
+    void ExpectOwnFile(const std::string& path, const JobEntry& entry) {
+        const std::string name = LoadText(entry.settings.previewCopy);
+        const auto [file, isNew] = m_files.insert({path, name});
+        EXPECT_EQ(file->second, name)
+            << path << " is that of another one. seed " << m_seed << m_steps;
+        const auto count =
+            std::ranges::count(m_files, name, [](const auto& f) { return f.second; });
+        EXPECT_EQ(count, 1) << path << " is a second file. seed " << m_seed << m_steps;
     }
 
     // --- Steps -----------------------------------------------------------------------------------
@@ -309,12 +338,14 @@ class JobWalk : public MainWindowTest {
     void Reorder() {
         const HWND list = GetDlgItem(GetJobWindow(), kEntries);
         const size_t before = gJob->entries.size();
-        Select(PickEntries(1 + Pick(2)));
-        Note("cut and paste");
-        test::Key(list, 'X', MK_CONTROL);
-        if (!gJob->entries.empty()) Select(PickEntries(1));
+        const bool copies = Pick(3) == 0;
+        const EntryChoice chosen = PickEntries(1 + Pick(2));
+        Select(chosen);
+        Note(std::string(copies ? "copy" : "cut") + " and paste");
+        test::Key(list, copies ? 'C' : 'X', MK_CONTROL);
+        if (!gJob->entries.empty()) Select(copies ? ChooseAllEntries(*gJob) : PickEntries(1));
         test::Key(list, 'V', MK_CONTROL);
-        EXPECT_EQ(gJob->entries.size(), before) << m_steps;
+        EXPECT_EQ(gJob->entries.size(), before + (copies ? chosen.size() : 0)) << m_steps;
     }
 
     // Whoever presses Stop doesn't wait for a good moment.
@@ -329,6 +360,9 @@ class JobWalk : public MainWindowTest {
         }
         gJob->output.path = File("out" + m_name + "/Pict");
         gJob->output.type = OutputType::Tiff;
+        // Each day has its way to name files.
+        gJob->output.options.resetPerBatch = m_seed % 2;
+        gJob->output.options.ignoreFrameNames = m_seed % 3 != 0;
         Select(chosen);
         const std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
         Note("run " + std::to_string(plan.size()) + " entries" + (stops ? " and stop" : ""));
@@ -352,7 +386,9 @@ class JobWalk : public MainWindowTest {
             if (!stops) {
                 EXPECT_EQ(entry.Status(), JobStatus::kDone) << m_steps;
             }
-            if (entry.Status() == JobStatus::kDone) ExpectFile(plan[i].path, keys[i], entry);
+            if (entry.Status() != JobStatus::kDone) continue;
+            ExpectFile(plan[i].path, keys[i], entry);
+            ExpectOwnFile(plan[i].path, entry);
         }
     }
     static double Difference(const test::PlainPicture& a, const test::PlainPicture& b) {
@@ -466,6 +502,8 @@ class JobWalk : public MainWindowTest {
     std::mt19937 m_random{static_cast<unsigned>(m_seed)};
     std::string m_steps;
     int m_compared = 0;
+    std::map<std::string, std::string> m_files;  // and whose they are
+    int m_named = 0;
 };
 
 TEST_F(JobWalk, WritesWhatEachEntryGivesAlone) {
@@ -481,7 +519,8 @@ TEST_F(JobWalk, WritesWhatEachEntryGivesAlone) {
         for (int i = 0; i < steps && !HasFailure(); ++i) {
             Step();
             test::Pump();
-            if (gJob) NoteState();
+            NameEntries();
+            NoteState();
         }
         if (!HasFatalFailure()) RunJob(false);
         EXPECT_GT(m_compared, 0) << m_steps;
