@@ -12,6 +12,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
+#include "engine/session/picture_choices.h"
 #include "main_session.h"
 #include "platform/controls.h"
 #include "platform/dialog.h"
@@ -29,9 +30,15 @@ int ReadNumber(const char* variable, int usual) {
     return text ? std::atoi(text) : usual;
 }
 
-// Of all frames, whichever is selected. Marks on buttons, open tabs and what a tool has measured at
+struct Work {
+    std::vector<FrameSettings> frames;
+    PictureChoices picture;
+    bool operator==(const Work&) const = default;
+};
+
+// All frames, whichever is selected. Marks on buttons, open tabs and what a tool has measured at
 // its opening are no work.
-std::vector<FrameSettings> Work() {
+Work PresentWork() {
     std::vector<FrameSettings> frames(gFrameList.begin(), gFrameList.end());
     for (FrameSettings& frame : frames) {
         frame.selectiveColorChanged = frame.curvesChanged = frame.rangesChanged = 0;
@@ -44,7 +51,7 @@ std::vector<FrameSettings> Work() {
         const auto bytesA = RecordBytes(a), bytesB = RecordBytes(b);
         return std::ranges::lexicographical_compare(bytesA, bytesB);
     });
-    return frames;
+    return {frames, PictureChoices::Present()};
 }
 
 class UndoWalk : public MainWindowTest {
@@ -165,12 +172,12 @@ class UndoWalk : public MainWindowTest {
 
     // Ctrl+Z leads to the state before the last change that was kept, and back.
     void Check() {
-        const auto present = Work();
+        const auto present = PresentWork();
         Undo();
-        ASSERT_EQ(Work() == m_before, true) << "Undo leads elsewhere. " << Steps();
+        ASSERT_EQ(PresentWork() == m_before, true) << "Undo leads elsewhere. " << Steps();
         if (m_before == present) return;
         Undo();
-        ASSERT_EQ(Work() == present, true) << "There is no way forward. " << Steps();
+        ASSERT_EQ(PresentWork() == present, true) << "There is no way forward. " << Steps();
     }
 
     void Step() {
@@ -178,9 +185,9 @@ class UndoWalk : public MainWindowTest {
             kHistogramCommand,       kGradationCommand,      kGlobalColorsCommand,
             kSelectiveColorsCommand, kExpertSettingsCommand, kContrastCommand,
             kOptionsCommand,         kCloningCommand,        kRedEyesCommand};
-        const auto present = Work();
+        const auto present = PresentWork();
         bool mayChange = true;
-        const int what = Pick(12);
+        const int what = Pick(14);
         if (what < 7) {
             m_keeps = false;
             const int tool = kTools[Pick(std::size(kTools))];
@@ -193,26 +200,32 @@ class UndoWalk : public MainWindowTest {
         } else if (what == 10) {
             Note("adjust");
             RunCommand(kAutoAdjustCommand);
+        } else if (what == 11) {
+            Note("turn");
+            RunCommand(kRotateCommand);
+        } else if (what == 12) {
+            Note("mirror");
+            RunCommand(kMirrorCommand);
         } else {
             Note("delete frame");
             if (gFrameList.size() > 1) RunCommand(kDeleteFrameCommand);
         }
         test::Pump();
-        const auto now = Work();
+        const auto now = PresentWork();
         if (now == present) return;
         ASSERT_TRUE(mayChange) << "Cancel has left a trace. " << Steps();
         // Which of several changes in a tool was the last one only the tool knows.
         Undo();
-        m_before = Work();
+        m_before = PresentWork();
         ASSERT_EQ(m_before != now, true) << "The change can't be undone. " << Steps();
         Undo();
-        ASSERT_EQ(Work() == now, true) << "The way forward leads elsewhere. " << Steps();
+        ASSERT_EQ(PresentWork() == now, true) << "The way forward leads elsewhere. " << Steps();
     }
 
     const int m_seed = ReadNumber("QM_UNDO_SEED", 1);
     std::mt19937 m_random{static_cast<unsigned>(m_seed)};
     std::vector<std::string> m_steps;
-    std::vector<FrameSettings> m_before;
+    Work m_before;
     bool m_isInTool = false;
     bool m_gaveUp = false;
     bool m_keeps = false;
@@ -221,7 +234,7 @@ class UndoWalk : public MainWindowTest {
 TEST_F(UndoWalk, LeadsToTheStateBeforeTheLastChangeThatWasKept) {
     RunSession([this](HWND) {
         test::WhenModal([this](HWND dialog) { UseDialog(dialog); });
-        m_before = Work();
+        m_before = PresentWork();
         const int steps = ReadNumber("QM_UNDO_STEPS", 40);
         for (int i = 0; i < steps && !HasFatalFailure(); ++i) {
             Step();
