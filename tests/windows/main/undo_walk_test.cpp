@@ -21,6 +21,7 @@
 #include "windows/kit/main_window/preview_item.h"
 #include "windows/main/commands.h"
 #include "windows/main/palette/palette.h"
+#include "windows/main/palette/palette_general_page.h"
 
 namespace qm {
 namespace {
@@ -181,13 +182,14 @@ class UndoWalk : public MainWindowTest {
     }
 
     void Step() {
-        constexpr int kTools[] = {
-            kHistogramCommand,       kGradationCommand,      kGlobalColorsCommand,
-            kSelectiveColorsCommand, kExpertSettingsCommand, kContrastCommand,
-            kOptionsCommand,         kCloningCommand,        kRedEyesCommand};
+        constexpr int kTools[] = {kHistogramCommand,      kGradationCommand,
+                                  kGlobalColorsCommand,   kSelectiveColorsCommand,
+                                  kExpertSettingsCommand, kContrastCommand,
+                                  kOptionsCommand,        kCloningCommand,
+                                  kRedEyesCommand,        kDustValuesCommand};
         const auto present = PresentWork();
         bool mayChange = true;
-        const int what = Pick(14);
+        const int what = Pick(16);
         if (what < 7) {
             m_keeps = false;
             const int tool = kTools[Pick(std::size(kTools))];
@@ -206,6 +208,12 @@ class UndoWalk : public MainWindowTest {
         } else if (what == 12) {
             Note("mirror");
             RunCommand(kMirrorCommand);
+        } else if (what == 13) {
+            Note("other film");
+            SetNegativeMode(gGeneralSettings.internalNegative == 0);
+        } else if (what == 14) {
+            Note("dust");
+            RunCommand(kDustModeCommand);
         } else {
             Note("delete frame");
             if (gFrameList.size() > 1) RunCommand(kDeleteFrameCommand);
