@@ -912,6 +912,13 @@ TEST_F(AlbumTest, FollowsAPictureThatAnotherProgramRenames) {
     WaitFor([&] { return Stored("sea.tif") == "At sea/0"; });
     ASSERT_EQ(grid.Count(), 3);
     EXPECT_EQ(grid.Pictures().at(grid.FindPath(AlbumFolder() + "sea.tif")).cellRect, place);
+
+    // With another one that gets its name.
+    fs::rename(AlbumFolder() + "sea.tif", Folder() + "/aside.tif");
+    fs::rename(AlbumFolder() + "2.tif", AlbumFolder() + "sea.tif");
+    fs::rename(Folder() + "/aside.tif", AlbumFolder() + "2.tif");
+    WaitFor([&] { return Stored("2.tif") == "At sea/0" && Stored("sea.tif") == "/0"; });
+    EXPECT_EQ(grid.Count(), 3);
 }
 
 // Also out of view, where it looks only now and then.
