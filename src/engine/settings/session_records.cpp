@@ -13,6 +13,7 @@ constexpr FourCharCode kOptionType = MakeFourCharCode("OPTI");
 constexpr FourCharCode kTransparencyType = MakeFourCharCode("LGHT");
 constexpr FourCharCode kFilmType = MakeFourCharCode("FiTy");
 constexpr int32_t kSwitchId = 128;
+constexpr int32_t kFormerFilmId = 129;
 constexpr int32_t kBatchId = 1;
 constexpr int32_t kDeviceId = 16000;
 
@@ -93,8 +94,13 @@ std::optional<FilmType> ReadFilmType(const ResourceFile& session) {
 }
 
 bool SaveFilmType(ResourceFile& session, FilmType film) {
-    return ReadFilmType(session) == film || SaveSwitch(session, kFilmType, static_cast<int>(film));
+    const std::optional<FilmType> former = ReadFilmType(session);
+    if (former == film) return true;
+    return (!former || AddResource(session, kFilmType, kFormerFilmId, RecordBytes(*former), "")) &&
+           SaveSwitch(session, kFilmType, static_cast<int>(film));
 }
+
+bool IsFilmChosen(const ResourceFile& session) { return CountResources(session, kFilmType) > 1; }
 
 OriginalKind ReadOriginalKind(ResourceFile& session, const OfferedKinds& offered) {
     OriginalKind kind;

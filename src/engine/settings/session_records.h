@@ -40,6 +40,8 @@ enum class FilmType : uint8_t { kPositive, kNegative, kKodachrome };
 // Of the store's picture; nothing for a new one, and in stores of earlier versions.
 std::optional<FilmType> ReadFilmType(const ResourceFile& session);
 bool SaveFilmType(ResourceFile& session, FilmType film);
+// Whether a person has said so: the picture came as another film.
+bool IsFilmChosen(const ResourceFile& session);
 
 // What a source can take, for `ReadOriginalKind`.
 struct OfferedKinds {

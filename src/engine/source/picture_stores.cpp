@@ -156,6 +156,7 @@ bool NoteInClosedStore(const KnownStore& known) {
 // What a person has said of the original isn't work on it, but nobody else knows it.
 bool TellsColors(ResourceFile& store) {
     return !LoadProfileAnswers(store).empty() || ReadOriginalKind(store, {}) != OriginalKind() ||
+           IsFilmChosen(store) ||
            ReadFilmType(store).value_or(FilmType::kPositive) != FilmType::kPositive;
 }
 

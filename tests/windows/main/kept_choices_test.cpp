@@ -257,6 +257,14 @@ const Choice kChoices[] = {
          Open(picture);
      },
      [] { SetNegativeMode(false); }},
+    {"PositiveAmongNegatives",
+     [](const std::string& first, const std::string& picture) {
+         Open(first);
+         SetNegativeMode(true);
+         Open(picture);
+         SetNegativeMode(false);
+     },
+     [] { SetNegativeMode(true); }},
     {"KindOfOriginalOfThePictureBefore",
      [](const std::string& first, const std::string& picture) {
          GeneralSettings& settings = WritableGeneralSettings();
