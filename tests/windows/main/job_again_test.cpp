@@ -287,6 +287,8 @@ TEST_F(JobAgainTest, AnOlderJobGoesOnBehindTheNewerOne) {
         Press(kStart);
         ASSERT_TRUE(SaveJob(*gJob, "Older"));
         Key('N');
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        Press(kOutputSettings);
         AddPrints(1);
         Press(kStart);
         ASSERT_TRUE(SaveJob(*gJob, "Newer"));
@@ -299,25 +301,26 @@ TEST_F(JobAgainTest, AnOlderJobGoesOnBehindTheNewerOne) {
     });
 }
 
-// Frames have no room for long names, which therefore can be those of several pictures.
 TEST_F(JobAgainTest, NamesakesKeepTheirFiles) {
-    const std::string name(60, 'x');
-    std::filesystem::create_directory(m_home.Folder().File("2"));
-    const std::vector scans{CopySample(name + ".jpg"), CopySample("2/" + name + ".jpg")};
+    std::filesystem::create_directory(m_home.Folder().File("box"));
+    const std::vector scans{CopySample("letter.jpg"), CopySample("box/2.jpg")};
+    const std::string renamed = m_home.Folder().File("box/letter.jpg");
     RunSession([&](HWND) {
         OpenJobWithPrints(0, true);
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
         ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = scans}, *gJob));
         gJob->entries[0].Frame().toneBlocks[kRedTone].maximumOutput = 70;
+        std::filesystem::rename(scans[1], renamed);
+        FollowRenamedFiles({{scans[1], renamed}});
         RefreshJobWindow();
         Press(kStart);
         const Files files = Written();
-        ASSERT_EQ(Names(files), (std::vector{name + ".tif", name + "_1.tif"}));
+        ASSERT_EQ(Names(files), (std::vector<std::string>{"letter.tif", "letter_1.tif"}));
         Select({0});
         Key('X');
         for (const bool isAlone : {true, false}) {
             if (!isAlone) Key('V');
-            Select({0});
+            SelectAllLines(GetJobWindow(), kEntries);
             SendCommand(GetJobWindow(), kResetStatusCommand);
             Select({});
             Replace();

@@ -10,6 +10,7 @@
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/file_name_template.h"
 #include "engine/batch/jobs/jobs_folder.h"
+#include "engine/batch/naming_rows.h"
 #include "engine/batch/output_names.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/rename_follower.h"
@@ -82,6 +83,11 @@ std::string AppendBaseNameIfFolder(const std::string& path) {
     return IsFolder(path) ? AppendBaseName(path) : path;
 }
 
+std::string GetSeries(const JobOutput& output) {
+    const PathPieces pieces = SplitPath(AppendBaseNameIfFolder(output.path));
+    return pieces.folder + JoinNamingRows(SplitNameIntoRows(pieces.name), 0);
+}
+
 JobOutput LoadJobOutputSettings() {
     JobOutput output;
     output.path = LoadDefaultOutputPath();
@@ -147,12 +153,15 @@ JobEntry& AddEntry(Job& job, JobEntry entry) {
 }
 
 void InsertEntries(Job& job, size_t place, const StoredJob& pasted) {
+    const std::string series = GetSeries(job.output);
     for (JobEntry entry : pasted.entries) {
-        MakeOutputNameUnique(job, entry.Frame());
-        const bool hasOwnFile = pasted.output.path == job.output.path &&
+        const bool hasOwnFile = entry.FileNumber() && GetSeries(pasted.output) == series &&
                                 std::ranges::find(job.entries, entry.FileNumber(),
                                                   &JobEntry::FileNumber) == job.entries.end();
-        if (!hasOwnFile) entry.ForgetFile();
+        if (!hasOwnFile) {
+            entry.ForgetFile();
+            MakeOutputNameUnique(job, entry.Frame());
+        }
         job.entries.insert(job.entries.begin() + place++, std::move(entry));
     }
     job.isModified = true;

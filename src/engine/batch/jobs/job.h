@@ -36,6 +36,10 @@ bool SaveJobOutputSettings(const JobOutput& output);
 // A folder gets the usual name for a batch behind it.
 std::string AppendBaseNameIfFolder(const std::string& path);
 
+// The same for all jobs whose files have one folder and one name: they go on behind each other. A
+// path also tells which number was the last when a person looked at the settings.
+std::string GetSeries(const JobOutput& output);
+
 // The places of entries in the job, ascending.
 using EntryChoice = std::vector<size_t>;
 EntryChoice ChooseAllEntries(const Job& job);

@@ -379,7 +379,8 @@ std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
     }
     // A later job may have gone on with its numbers.
     int16_t& last = stored->output.options.counterOffset;
-    if (latest.path == stored->output.path) last = std::max(last, latest.options.counterOffset);
+    if (GetSeries(latest) == GetSeries(stored->output))
+        last = std::max(last, latest.options.counterOffset);
     Job job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
     EntryChoice all = ChooseAllEntries(job);
     return FindMovedPictures(job, all, ask) ? std::optional(std::move(job)) : std::nullopt;

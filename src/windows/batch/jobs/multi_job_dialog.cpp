@@ -153,11 +153,11 @@ class MultiJobDialog : public DialogPanelBase {
     // Nothing when one of them can't be opened.
     std::vector<OpenedJob> OpenJobs(const std::vector<std::string>& names) {
         std::vector<OpenedJob> jobs;
-        std::map<std::string, int16_t> lastNumbers;  // of all jobs with one output
+        std::map<std::string, int16_t> lastNumbers;  // of each series
         for (const std::string& name : names) {
             if (!Open(name)) return {};
             int16_t& counter = gJob->output.options.counterOffset;
-            int16_t& last = lastNumbers.try_emplace(gJob->output.path, counter).first->second;
+            int16_t& last = lastNumbers.try_emplace(GetSeries(gJob->output), counter).first->second;
             last = counter = std::max(last, counter);
             jobs.push_back(
                 {*gJob, PlanJob(*gJob, ChooseAllEntries(*gJob),
