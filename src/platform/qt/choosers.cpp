@@ -89,11 +89,17 @@ void AddPlaces(QFileDialog& dialog, FileDialog& spec) {
         places.isOn = isOn;
         show();
     });
-    // Whoever goes to a folder means that one, also when the box was left on the last time.
-    QObject::connect(&dialog, &QFileDialog::directoryEntered, [&places, show] {
+    // Whoever goes to a folder or types one means it, also when the box was left on the last time.
+    const auto takeFolder = [&places, show] {
         places.isOn = false;
         show();
-    });
+    };
+    QObject::connect(&dialog, &QFileDialog::directoryEntered, takeFolder);
+    if (const auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit")) {
+        QObject::connect(name, &QLineEdit::textEdited, [takeFolder](const QString& typed) {
+            if (typed.contains('/')) takeFolder();
+        });
+    }
     QObject::connect(list, &QComboBox::currentTextChanged,
                      [&places](const QString& name) { places.chosen = FromQt(name); });
     QObject::connect(makeNew, &QPushButton::clicked, [&places, show] {

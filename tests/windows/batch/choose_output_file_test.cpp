@@ -359,6 +359,12 @@ TEST_F(ChooseOutputFileTest, SavesIntoTheChosenAlbum) {
     });
     ASSERT_TRUE(ChooseOutputFile(nullptr));
     EXPECT_NE(std::filesystem::path(*ReadOutputLocation()).parent_path().string() + "/", album);
+
+    // A typed folder is meant, although the box was left on the last time.
+    WritableGeneralSettings().saveFileBatch = 0;
+    test::TypeIntoFileDialog((Path("mill") + "\n").c_str());
+    ASSERT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
+    EXPECT_EQ(ReadOutputLocation(), Path("mill.tif"));
 }
 
 // The next picture mustn't go to another album.
