@@ -103,7 +103,8 @@ bool AssignChosenProfile(int32_t kind, const std::string& path) {
 }
 
 bool IsAnswerTo(const ProfileRules& rules, const ProfileAnswer& answer) {
-    return answer.inputMode == rules.inputMode && answer.inputProfile == rules.inputProfile;
+    return answer.inputMode == rules.inputMode &&
+           (rules.inputMode != kProfileInput || answer.inputProfile == rules.inputProfile);
 }
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.

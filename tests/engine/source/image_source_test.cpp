@@ -668,10 +668,13 @@ TEST_F(ImageSourceTest, AsksOnceForTheProfileOfEachPicture) {
         StartAgain();
     }
     EXPECT_EQ(chooser.asked.size(), 2u);
-    // With another input profile it is another question.
+    // With an input profile it is another question, until that isn't used any more.
     StoreText(WritableGeneralSettings().cmsProfileScanR, chosen);
-    open(one);
-    EXPECT_EQ(chooser.asked.size(), 3u);
+    for (const uint16_t mode : {kProfileInput, kEmbeddedInput}) {
+        WritableGeneralSettings().cmsInputToInternal = mode;
+        open(one);
+        EXPECT_EQ(chooser.asked.size(), 3u);
+    }
     // Some profiles have no name.
     TiffDirectory tags;
     const std::vector<uint8_t> nameless = BuildRgbProfile("", {}).Serialize();

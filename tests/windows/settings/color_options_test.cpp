@@ -233,6 +233,9 @@ TEST_F(ColorOptionsTest, ANewScannerProfileIsForScansAndNotForPhotographs) {
     EXPECT_EQ(m_photographer.questions, 1);
     EXPECT_EQ(choose("Test scanner"), InstallStandardProfile(StandardSpace::kSrgb));
     EXPECT_EQ(m_photographer.questions, 2);
+    EXPECT_TRUE(Change([&](HWND page) { test::ChooseEntry(page, kInputMode, 3); }));
+    EXPECT_EQ(gGeneralSettings.cmsInputToInternal, kEmbeddedInput);
+    EXPECT_EQ(m_photographer.questions, 2) << "that was answered before there was a scanner";
 
     WritableGeneralSettings().cmsInputToInternal = kPlainInput;
     Open(MakePicture("scan.tif", false));
