@@ -175,7 +175,8 @@ ProfileQuestion MakeProfileQuestion(const ProfileChoiceNeed& need) {
     question.kind = static_cast<ImageProfileKind>(PreferredProfileKind(need));
     const bool isForInput = GetProfileRules().inputMode == kProfileInput;
     const ImageProfileAssignment& profile = gCurrentImage.profile;
-    if (!LoadProfileAnswers().empty()) {
+    const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
+    if (!answers.empty() && IsChoiceForThisFile(answers.front().kind)) {
         // What the person has said about this picture.
         question.kind = profile.kind;
         if (profile.kind == ImageProfileKind::kFile)

@@ -48,6 +48,7 @@ struct Photographer : SessionView {
     ~Photographer() override { InstallSessionView(before); }
     bool ChooseImageProfile(ProfileQuestion& question) override {
         ++questions;
+        proposed = question.kind == ImageProfileKind::kFile ? question.other.GetPath() : "";
         const bool isTagged = question.embedded.IsValid();
         question.kind = isTagged ? ImageProfileKind::kEmbedded : ImageProfileKind::kFile;
         question.chosen = isTagged ? question.embedded
@@ -59,6 +60,7 @@ struct Photographer : SessionView {
     SessionView* before;
     bool isScan = false;  // else a photograph in sRGB
     int questions = 0;
+    std::string proposed;
 };
 
 class ColorOptionsTest : public testing::Test {
@@ -264,6 +266,20 @@ TEST_F(ColorOptionsTest, PhotographsAmongScansKeepTheProfileThatWasNamedForThem)
     Open(path);
     EXPECT_EQ(m_photographer.questions, 2);
     EXPECT_TRUE(Process() == first);
+}
+
+// By another program.
+TEST_F(ColorOptionsTest, APhotographWhoseProfileWasRemovedIsNotProposedAsAScan) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    settings.cmsInputToInternal = kProfileInput;
+    UseProfileForOrigin(m_profiles["scanner"], MakePicture("scan.tif", false));
+    const std::string path = MakePicture("photograph.tif", true);
+    Open(path);
+    MakePicture("photograph.tif", false);
+    Open(path);
+    EXPECT_EQ(m_photographer.questions, 2);
+    EXPECT_EQ(m_photographer.proposed, "");
 }
 
 // Both were calibrated.
