@@ -1,5 +1,8 @@
 #include "engine/source/profile_choice.h"
 
+#include <string>
+#include <utility>
+
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
@@ -7,6 +10,15 @@
 #include "engine/source/source_list.h"
 
 namespace qm {
+namespace {
+
+// Given in a second run of the program, which writes to no store before its picture is open.
+struct WaitingAnswers {
+    std::string picture;
+    std::vector<ProfileAnswer> answers;
+} gWaiting;
+
+}  // namespace
 
 bool IsBorrowedSession() {
     const auto isCopy = [](const ResourceFile& store) {
@@ -25,10 +37,17 @@ std::vector<ProfileAnswer> LoadProfileAnswers() {
 void KeepProfileAnswers(const std::vector<ProfileAnswer>& answers) {
     if (gSessionFile.IsOpen()) {
         StoreProfileAnswers(gSessionFile, answers);
-    } else if (ResourceFile store;
-               !IsBorrowedSession() && store.Open(GetStorePath(GetCurrentDeviceName()))) {
+    } else if (IsBorrowedSession()) {
+        gWaiting = {gCurrentImage.path, answers};
+    } else if (ResourceFile store; store.Open(GetStorePath(GetCurrentDeviceName()))) {
         StoreProfileAnswers(store, answers);
     }
+}
+
+void KeepWaitingAnswers() {
+    const WaitingAnswers waiting = std::exchange(gWaiting, {});
+    if (!waiting.answers.empty() && waiting.picture == gCurrentImage.path)
+        StoreProfileAnswers(gSessionFile, waiting.answers);
 }
 
 ProfileChoice::ProfileChoice()

@@ -18,6 +18,8 @@ bool IsBorrowedSession();
 // asked.
 std::vector<ProfileAnswer> LoadProfileAnswers();
 void KeepProfileAnswers(const std::vector<ProfileAnswer>& answers);
+// Those that were given before the picture's store was opened.
+void KeepWaitingAnswers();
 
 // For whoever may give up another choice.
 class ProfileChoice {

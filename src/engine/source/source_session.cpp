@@ -14,6 +14,7 @@
 #include "engine/source/picture_identity.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/preview_files.h"
+#include "engine/source/profile_choice.h"
 #include "platform/base/files.h"
 #include "platform/base/string_table.h"
 
@@ -63,6 +64,7 @@ bool OpenPictureStore() {
     const std::string& path = gCurrentImage.path;
     // Another run may have given the name to its picture meanwhile.
     if (!path.empty() && !ClaimPictureStore(gSessionFile, path)) LeaveSessionFile();
+    KeepWaitingAnswers();
     return isOwn;
 }
 

@@ -268,6 +268,20 @@ TEST_F(ColorOptionsTest, PhotographsAmongScansKeepTheProfileThatWasNamedForThem)
     EXPECT_TRUE(Process() == first);
 }
 
+TEST_F(ColorOptionsTest, ASecondRunKnowsWhatWasAnsweredWhenThePictureWasOpened) {
+    gPreferenceFile.OpenCopy(gPreferenceFile);
+    m_photographer.isScan = true;
+    StoreText(WritableGeneralSettings().cmsProfileScanR, m_profiles["scanner"]);
+    Open(MakePicture("scan.tif", false));
+    for (const uint8_t asks : {0, 1}) {
+        const ProfileRules before = GetProfileRules();
+        WritableGeneralSettings().specialCmPoliciesAskMissing = asks;
+        FollowProfileRules(before);
+        EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
+        EXPECT_EQ(m_photographer.questions, 1);
+    }
+}
+
 // By another program.
 TEST_F(ColorOptionsTest, APhotographWhoseProfileWasRemovedIsNotProposedAsAScan) {
     GeneralSettings& settings = WritableGeneralSettings();
