@@ -102,9 +102,15 @@ bool AssignChosenProfile(int32_t kind, const std::string& path) {
     return true;
 }
 
+bool IsForInputProfile(const ProfileAnswer& answer) {
+    return answer.kind == static_cast<int32_t>(ImageProfileKind::kFile) &&
+           !answer.profile.empty() && answer.profile == answer.inputProfile;
+}
+
 bool IsAnswerTo(const ProfileRules& rules, const ProfileAnswer& answer) {
+    const bool isAboutInput = rules.inputMode == kProfileInput || IsForInputProfile(answer);
     return answer.inputMode == rules.inputMode &&
-           (rules.inputMode != kProfileInput || answer.inputProfile == rules.inputProfile);
+           (!isAboutInput || answer.inputProfile == rules.inputProfile);
 }
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
@@ -126,11 +132,6 @@ void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
                                      .inputProfile = rules.inputProfile,
                                      .profile = profile});
     KeepProfileAnswers(answers);
-}
-
-bool IsForInputProfile(const ProfileAnswer& answer) {
-    return answer.kind == static_cast<int32_t>(ImageProfileKind::kFile) &&
-           !answer.profile.empty() && answer.profile == answer.inputProfile;
 }
 
 // Then the person knows what colours the picture has.

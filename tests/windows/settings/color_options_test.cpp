@@ -315,5 +315,14 @@ TEST_F(ColorOptionsTest, PaperHasItsProfileAlsoAfterFilmHadNone) {
     EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone);
 }
 
+TEST_F(ColorOptionsTest, AFilmIsAskedAboutAfterThePaperHadTheScannersProfile) {
+    StoreText(WritableGeneralSettings().cmsProfileScanR, m_profiles["scanner"]);
+    m_photographer.isScan = true;
+    Open(MakePicture("scan.tif", false));
+    WritableOriginalKind().transparent = true;
+    AssignImageProfile();
+    EXPECT_EQ(m_photographer.questions, 2);
+}
+
 }  // namespace
 }  // namespace qm
