@@ -176,6 +176,11 @@ OriginalKind ClassifyOriginal(const SizeCm& size) {
     return {};
 }
 
+bool IsStrip(const SizeCm& size) {
+    const OriginalKind::Form form = ClassifyOriginal(size).form;
+    return form == OriginalKind::kStrip || form == OriginalKind::kVerticalStrip;
+}
+
 // An original that was found on a scan, and the way between it and its upright pieces.
 class UprightOriginal {
  public:
@@ -308,16 +313,21 @@ QuadList RefineCandidateToQuads(const PointList& candidate, const Rows<const uin
     const SizeCm size = MeasureQuad(rectangle->upright, scale);
     const OriginalKind kind = ClassifyOriginal(size);
     const UprightOriginal original(picture, candidate, std::move(*rectangle));
-    switch (kind.form) {
-        case OriginalKind::kMounts:
-            return FindMountWindows(original, candidate, kind, scale, ignored);
-        case OriginalKind::kStrip:
-        case OriginalKind::kVerticalStrip:
-            return FindStripFrames(original, kind, scale, ignored == IgnoredTones::kDark);
-        default:
-            if (size.width <= 1.5 || size.height <= 1.5) return {};
-            return FindSeparatePrints(original, size, scale, ignored);
+    if (kind.form == OriginalKind::kMounts)
+        return FindMountWindows(original, candidate, kind, scale, ignored);
+    if (kind.form != OriginalKind::kOther)
+        return FindStripFrames(original, kind, scale, ignored == IgnoredTones::kDark);
+    if (size.width <= 1.5 || size.height <= 1.5) return {};
+    // A holder's window may be wider than the film, and show light on both sides of it.
+    QuadList parts;
+    for (PointList& part : FindSeparatePrints(original, size, scale, ignored)) {
+        QuadList frames;
+        if (IsStrip(MeasureQuad(part, scale)))
+            frames = RefineCandidateToQuads(part, picture, scale, ignored);
+        if (frames.empty()) frames.push_back(std::move(part));
+        std::ranges::move(frames, std::back_inserter(parts));
     }
+    return parts;
 }
 
 QuadList FindOriginals(const Rows<const uint8_t>& picture, const Scale& scale, FrameSearch search) {

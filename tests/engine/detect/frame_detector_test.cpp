@@ -95,6 +95,18 @@ TEST(FrameDetector, FindsDensePicturesInTheWindowOfAHolder) {
     }
 }
 
+// Then there is light on all sides of it.
+TEST(FrameDetector, CutsFilmInAWiderWindowIntoFrames) {
+    for (const double tilt : {0.0, 1.0}) {
+        ScanScene scene(260, 60, 150, {10, 10, 10});
+        scene.Fill({130, 30, 234, 40}, kLight);
+        const auto frames = scene.DrawStrip({130, 30, 228, 35, tilt}, 6, {225, 150, 105},
+                                            {60, 30, 20}, {200, 130, 90});
+        const QuadList quads = Detect(scene, scene.Scan(), FrameSearch::kInverted);
+        EXPECT_LT(MeasureError(quads, frames, scene.PixelsPerMm()), 1.5) << tilt;
+    }
+}
+
 TEST(FrameDetector, FindsTheWindowsOfMounts) {
     for (const double tilt : {0.0, 3.0}) {
         ScanScene scene(220, 160, 150, kLight);
