@@ -901,6 +901,8 @@ TEST_F(AlbumTest, SeesWhatOtherProgramsDoInItsFolder) {
 
 // Whoever sees it twice deletes "the double", which is the only file.
 TEST_F(AlbumTest, FollowsAPictureThatAnotherProgramRenames) {
+    // Files that are made at once may have one time.
+    ASSERT_TRUE(SetFileModifiedTime(Folder() + "/1.tif", 1'700'000'000'000'000'000));
     DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif", Folder() + "/2.tif"}, 3);
     const AlbumGrid& grid = GetLightTableWindow()->Grid();
     std::optional<Album> album = Album::Open(GetCurrentAlbumName());
@@ -914,9 +916,9 @@ TEST_F(AlbumTest, FollowsAPictureThatAnotherProgramRenames) {
     EXPECT_EQ(grid.Pictures().at(grid.FindPath(AlbumFolder() + "sea.tif")).cellRect, place);
 
     // With another one that gets its name.
-    fs::rename(AlbumFolder() + "sea.tif", Folder() + "/aside.tif");
+    fs::rename(AlbumFolder() + "sea.tif", AlbumFolder() + "aside.tif");
     fs::rename(AlbumFolder() + "2.tif", AlbumFolder() + "sea.tif");
-    fs::rename(Folder() + "/aside.tif", AlbumFolder() + "2.tif");
+    fs::rename(AlbumFolder() + "aside.tif", AlbumFolder() + "2.tif");
     WaitFor([&] { return Stored("2.tif") == "At sea/0" && Stored("sea.tif") == "/0"; });
     EXPECT_EQ(grid.Count(), 3);
 }
