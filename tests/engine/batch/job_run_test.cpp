@@ -1195,7 +1195,7 @@ TEST_F(JobRunTest, WritesAChangedScanOnlyForAPersonWhoWantsItAsItIsNow) {
         Write("first.tif", 200, 100, 90);
         const std::vector<std::string> changed = FindChangedPictures(job, {0, 1});
         EXPECT_EQ(changed, std::vector{File("first.tif")});
-        EXPECT_EQ(EntriesOf(PlanWithout(changed, job, plan)), EntryChoice{1});
+        EXPECT_EQ(EntriesOf(PlanWithout(changed, job, EntriesOf(plan))), EntryChoice{1});
         RunJobEntries(job, plan);
         EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed) << "nobody was asked";
         EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone);

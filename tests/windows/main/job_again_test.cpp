@@ -11,6 +11,7 @@
 
 #include "dialogs/alert.h"
 #include "dialogs/jobs.h"
+#include "dialogs/missing_picture.h"
 #include "dialogs/multi_job.h"
 #include "dialogs/output_settings.h"
 #include "engine/base/files/folders.h"
@@ -19,6 +20,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/source/rename_follower.h"
 #include "main_session.h"
+#include "support/tagged_picture.h"
 #include "support/undated_file.h"
 #include "support/windows/dialog_input.h"
 #include "windows/batch/jobs/job_additions.h"
@@ -328,6 +330,44 @@ TEST_F(JobAgainTest, NamesakesKeepTheirFiles) {
             EXPECT_TRUE(WasAskedAbout("_1.tif")) << m_question;
             EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
         }
+        gJob->isModified = false;
+    });
+}
+
+// Scans don't say when they were made.
+TEST_F(JobAgainTest, ScansAreFoundInTheirArchiveAfterTheScannerHasUsedAllNamesAgain) {
+    namespace missing = dialogs::missing_picture;
+    const std::vector<std::string> names{"1.tif", "2.tif"};
+    std::vector<std::string> scans;
+    uint8_t level = 0;
+    const auto scan = [&] {
+        scans.clear();
+        for (const std::string& name : names) {
+            scans.push_back(m_home.Folder().File(name));
+            const std::vector<uint8_t> pixels(60 * 40, level += 30);
+            test::WriteTaggedPicture(scans.back(), {}, 60, 40, pixels);
+        }
+    };
+    scan();
+    RunSession([&](HWND) {
+        OpenJobWithPrints(0, false);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = scans}, *gJob));
+        std::filesystem::create_directory(m_home.Folder().File("archive"));
+        const auto archived = [&](size_t i) { return m_home.Folder().File("archive/" + names[i]); };
+        for (size_t i = 0; i < 2; ++i) std::filesystem::rename(scans[i], archived(i));
+        scan();
+        RefreshJobWindow();
+        test::AnswerAlert(IDNO);
+        test::AnswerFile({archived(0)});
+        test::WhenModal([](HWND dialog) {
+            ASSERT_EQ(GetDialogId(dialog), missing::kDialog);
+            test::ClickItem(dialog, missing::kSearch);
+            test::ClickItem(dialog, missing::kChangeAll);
+        });
+        Press(kStart);
+        for (size_t i = 0; i < 2; ++i) EXPECT_EQ(gJob->entries[i].path, archived(i));
+        EXPECT_EQ(Written().size(), 2);
         gJob->isModified = false;
     });
 }

@@ -684,6 +684,9 @@ TEST_F(JobWindowTest, AsksBeforeItTakesTheNextScanOfANameForItsOwn) {
         const auto startAgain = [&](int answer) {
             for (JobEntry& entry : gJob->entries) entry.settings.status = JobStatus::kWaiting;
             test::AnswerAlert(answer);
+            // Nobody knows where the first one is.
+            if (answer == IDNO)
+                test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDCANCEL); });
             Press(kStart);
             EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kDone);
             return gJob->entries[0].Status();

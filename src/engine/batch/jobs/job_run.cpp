@@ -244,10 +244,10 @@ void TakeChangedPictures(const std::vector<std::string>& changed, Job& job) {
 }
 
 std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, const Job& job,
-                                     const std::vector<PlannedFile>& plan) {
-    EntryChoice others = EntriesOf(plan);
-    std::erase_if(others, [&](size_t entry) { return Contains(changed, job.entries[entry].path); });
-    return PlanJob(job, others, Written::kAgain);
+                                     EntryChoice entries) {
+    std::erase_if(entries,
+                  [&](size_t entry) { return Contains(changed, job.entries[entry].path); });
+    return PlanJob(job, entries, Written::kAgain);
 }
 
 std::string PreviewJobFileName(const Job& job) {

@@ -45,7 +45,7 @@ std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& 
 void TakeChangedPictures(const std::vector<std::string>& changed, Job& job);
 // They aren't: their entries go on waiting, and the others are planned without them.
 std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, const Job& job,
-                                     const std::vector<PlannedFile>& plan);
+                                     EntryChoice entries);
 
 struct JobProblems {
     int obstacle = 0;             // one of those of the plan

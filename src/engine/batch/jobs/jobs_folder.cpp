@@ -172,12 +172,14 @@ bool SetFormerJobAside() {
 // Finds pictures that were moved, and asks for those that it can't find.
 class PictureFinder {
  public:
-    PictureFinder(const AskForPicture& ask, const JobOutput& output)
-        : m_ask(ask), m_output(output) {}
+    PictureFinder(const AskForPicture& ask, const JobOutput& output,
+                  const std::vector<std::string>& others)
+        : m_ask(ask), m_output(output), m_others(others) {}
 
     // False: the entry has to go.
     bool Find(JobEntry& entry, bool& isModified) {
-        if (!entry.HasFile() || !IsMissing(entry.path)) return true;
+        const bool isOther = std::ranges::find(m_others, entry.path) != m_others.end();
+        if (!entry.HasFile() || (!isOther && !IsMissing(entry.path))) return true;
         isModified = true;
         if (m_dropsAll) return false;
         const PathPieces pieces = SplitPath(entry.path);
@@ -223,14 +225,15 @@ class PictureFinder {
     static bool IsOwnPicture(const JobEntry& entry, const std::string& path) {
         return ComparePhotographs(entry, IdentifyPicture(path)) == SamePhotograph::kYes;
     }
-    // The entry needs what is stored for its picture.
+    // The entry needs what is stored for its picture, but not what is stored for a namesake.
     void Move(JobEntry& entry, const std::string& path) const {
-        MovePictureStore(entry.path, path);
+        if (IsMissing(entry.path)) MovePictureStore(entry.path, path);
         MoveEntry(entry, path, m_output);
     }
 
     const AskForPicture& m_ask;
     const JobOutput& m_output;
+    const std::vector<std::string>& m_others;
     std::map<std::string, std::string> m_files, m_folders;  // their new places
     bool m_dropsAll = false;
     bool m_isStopped = false;
@@ -344,8 +347,9 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
     });
 }
 
-bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask) {
-    PictureFinder finder(ask, job.output);
+bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask,
+                       const std::vector<std::string>& others) {
+    PictureFinder finder(ask, job.output, others);
     std::vector<JobEntry> entries;
     EntryChoice left;
     bool isModified = job.isModified;

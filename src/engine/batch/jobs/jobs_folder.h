@@ -60,9 +60,11 @@ struct MissingPicture {
 };
 using AskForPicture = std::function<MissingPicture(const std::string& path)>;
 
-// Looks for the pictures of the chosen entries that aren't where they were. Afterwards `chosen` has
-// the places of those that are left. False, and the job unchanged, when `ask` stopped it.
-bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask);
+// Looks for the pictures of the chosen entries that aren't where they were, or where the person
+// says that there are others now. Afterwards `chosen` has the places of those that are left. False,
+// and the job unchanged, when `ask` stopped it.
+bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask,
+                       const std::vector<std::string>& others = {});
 // Nothing when there is no sound job of this name for the source in use, or `ask` stopped it.
 std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask);
 

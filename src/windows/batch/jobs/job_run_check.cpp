@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <utility>
 
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
@@ -10,6 +11,7 @@
 #include "engine/batch/save_frames.h"
 #include "platform/dialog.h"
 #include "platform/resources.h"
+#include "windows/batch/jobs/missing_picture_dialog.h"
 #include "windows/kit/notices/alert_dialogs.h"
 #include "windows/kit/notices/progress_window.h"
 #include "windows/kit/notices/trash.h"
@@ -55,12 +57,18 @@ bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
     if (!found) return false;
     const std::vector<std::string>& changed = *found;
     if (changed.empty()) return true;
-    const bool areWanted = MayUseChangedPictures(owner, changed);
-    for (const auto& [job, plan] : jobs) {
-        if (areWanted) TakeChangedPictures(changed, job);
-        if (!areWanted) plan = PlanWithout(changed, job, plan);
+    if (MayUseChangedPictures(owner, changed)) {
+        for (const auto& [job, plan] : jobs) TakeChangedPictures(changed, job);
+        return true;
     }
-    return true;
+    // A scanner may have used their names again, and they are in an archive by now.
+    const auto ask = [&](const std::string& path) { return RunMissingFileDialog(owner, path); };
+    for (const auto& [job, plan] : jobs) {
+        EntryChoice entries = EntriesOf(plan);
+        FindMovedPictures(job, entries, ask, changed);
+        plan = PlanWithout(changed, job, std::move(entries));
+    }
+    return AskAboutChangedPictures(owner, jobs);  // nobody knows yet what was found
 }
 
 bool MayReplaceResults(HWND owner, const std::vector<PlannedJob>& jobs) {

@@ -10,7 +10,8 @@
 namespace qm {
 
 // Asks once about all pictures of these jobs that may be others by now. Those that aren't wanted
-// leave the plans. False when the person stopped the look at the files.
+// are looked for elsewhere, and leave the plans where the person stops that. False when the person
+// stopped the look at the files.
 struct PlannedJob {
     Job& job;
     std::vector<PlannedFile>& plan;

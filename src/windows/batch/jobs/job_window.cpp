@@ -546,10 +546,11 @@ void JobWindow::Start() {
         return RunMissingFileDialog(m_window, path);
     };
     if (!FindMovedPictures(*gJob, chosen, ask)) return;
-    Refresh();
-    if (gJob->entries.size() != before) Select(hasSelection ? chosen : EntryChoice());
     std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
-    if (!AskAboutChangedPictures(m_window, {{*gJob, plan}}) || plan.empty() ||
+    const bool isStopped = !AskAboutChangedPictures(m_window, {{*gJob, plan}});
+    Refresh();
+    if (gJob->entries.size() != before) Select(hasSelection ? EntriesOf(plan) : EntryChoice());
+    if (isStopped || plan.empty() ||
         !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
         !MayReplaceResults(m_window, {{*gJob, plan}})) {
         return;
