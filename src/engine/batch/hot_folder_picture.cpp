@@ -121,7 +121,7 @@ std::string ApplySets(const HotFolderSettings& folder, FrameSettings& frame) {
     AssignProfileUnasked();
     FrameSettings set = frame;
     if (folder.settingId != 0 &&
-        !LoadSettingsSet(gPreferenceFile, folder.settingId, set, GeometryFrom::kSet))
+        !LoadSettingsSet(gPreferenceFile, folder.settingId, set, GeometryFrom::kSet, gFrameSource))
         return LoadString(kSetIsGone);
     frame = set;
     PlaceOnPicture(folder, set, frame);

@@ -166,7 +166,7 @@ const RenameFollower kRenamedFolders([](const RenamedPaths& renamed) {
 std::vector<StoredSetInfo> ListFrameSetInfos() {
     return ListSets(kSettingsSetType, [](StoredSetInfo& info) {
         FrameSettings frame;
-        LoadSettingsSet(gPreferenceFile, info.id, frame, GeometryFrom::kSet);
+        LoadSettingsSet(gPreferenceFile, info.id, frame, GeometryFrom::kSet, FrameSource());
         const SharpenMode mode = GetSharpenMode(frame);
         if (mode == SharpenMode::NoFilter || frame.sharpenMode > kLastSharpenMode) return;
         info.description = IsDescreenMode(mode) ? "Descreen" : IsGrainMode(mode) ? "RUMB" : "USM";

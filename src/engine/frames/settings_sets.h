@@ -39,7 +39,7 @@ enum class GeometryFrom { kSet, kFrame };
 // retouching, and with `kFrame` its place. False, and the frame unchanged, when the set is missing,
 // damaged or of another version.
 bool LoadSettingsSet(const ResourceFile& store, int32_t id, FrameSettings& frame,
-                     GeometryFrom geometry, const FrameSource& source = gFrameSource);
+                     GeometryFrom geometry, const FrameSource& source);
 // The picture on which a set was made; zeros for sets of earlier versions.
 FramedPicture ReadPictureOfSettingsSet(const ResourceFile& store, int32_t id);
 

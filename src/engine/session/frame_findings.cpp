@@ -140,7 +140,7 @@ std::optional<int32_t> MatchSettingsSet(const ResourceFile& store, const FrameSe
     for (int index = 1; index <= count; ++index) {
         const auto id = GetResourceIdByIndex(store, kSettingsSetType, index);
         FrameSettings chosen = frame;
-        if (id && LoadSettingsSet(store, *id, chosen, GeometryFrom::kFrame) &&
+        if (id && LoadSettingsSet(store, *id, chosen, GeometryFrom::kFrame, gFrameSource) &&
             AsUsedHere({chosen}) == current)
             return id;
     }

@@ -97,7 +97,7 @@ bool SaveSessionSettings(const OriginalKind& next, const PreferenceContext& cont
 bool LoadDefaultFrameSettings(FrameSettings& frame) {
     const FrameSource& source = gFrameSource;
     const int32_t set = gGeneralSettings.internalDefaultSettingRsrcId;
-    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, GeometryFrom::kSet)) {
+    if (set != 0 && LoadSettingsSet(gPreferenceFile, set, frame, GeometryFrom::kSet, source)) {
         ResetFrameRect(frame, source.preview.imageWidth, source.preview.imageHeight);
     } else {
         InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, source);

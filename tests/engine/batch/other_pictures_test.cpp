@@ -185,8 +185,8 @@ TEST_F(OtherPicturesTest, GetWhatAPersonWouldGiveThem) {
              const int32_t setting = saveSetting();
              Open(to);
              Place(to);
-             EXPECT_TRUE(
-                 LoadSettingsSet(gPreferenceFile, setting, CurrentFrame(), GeometryFrom::kFrame));
+             EXPECT_TRUE(LoadSettingsSet(gPreferenceFile, setting, CurrentFrame(),
+                                         GeometryFrom::kFrame, gFrameSource));
              ValidateFrameList(gFrameList, gFrameSource);
              return Process();
          }},

@@ -248,7 +248,7 @@ TEST_F(FilmBaseTest, FactorsAreThoseOfEachPicture) {
     ASSERT_TRUE(set);
 
     FrameSettings unseen = CurrentFrame();
-    ASSERT_TRUE(LoadSettingsSet(gPreferenceFile, *set, unseen, GeometryFrom::kFrame));
+    ASSERT_TRUE(LoadSettingsSet(gPreferenceFile, *set, unseen, GeometryFrom::kFrame, gFrameSource));
     EXPECT_EQ(unseen.filmMask, CurrentFrame().filmMask);
     EXPECT_EQ(unseen.filmChannelFactors, kUnmeasuredFilmFactors);
     MeasureNewFilmBase(unseen);

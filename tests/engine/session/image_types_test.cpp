@@ -179,7 +179,7 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     // Nor is how the camera stood.
     frame.rotation = 1;
     EXPECT_EQ(MatchSettingsSet(store, frame), first);
-    ASSERT_TRUE(LoadSettingsSet(store, *first, frame, GeometryFrom::kFrame));
+    ASSERT_TRUE(LoadSettingsSet(store, *first, frame, GeometryFrom::kFrame, gFrameSource));
     EXPECT_EQ(frame.rotation, 1);
     frame.imageKind = 0;
     EXPECT_FALSE(MatchSettingsSet(store, frame));
@@ -191,7 +191,8 @@ TEST(SettingsSets, AreFoundWhateverThePlaceAndNameOfTheFrame) {
     // On a picture of another resolution the set has other scales.
     WritableFrameSource().xResolution = 600;
     FrameList frames{frame};
-    ASSERT_TRUE(LoadSettingsSet(store, *second, frames.front(), GeometryFrom::kFrame));
+    ASSERT_TRUE(
+        LoadSettingsSet(store, *second, frames.front(), GeometryFrom::kFrame, gFrameSource));
     ValidateFrameList(frames, gFrameSource);
     EXPECT_NE(frames.front().scaleX, frame.scaleX);
     EXPECT_EQ(MatchSettingsSet(store, frames.front()), second);

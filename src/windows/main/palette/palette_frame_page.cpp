@@ -288,7 +288,8 @@ void FramePage::ChooseSettingsSet() {
     } else if (const auto id = FindResourceByName(gPreferenceFile, kSettingsSetType,
                                                   ComboGetItemText(m_window, kSetList, chosen))) {
         SaveFrameSnapshot();
-        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), GeometryFrom::kFrame)) {
+        if (LoadSettingsSet(gPreferenceFile, *id, CurrentFrame(), GeometryFrom::kFrame,
+                            gFrameSource)) {
             ValidateFrameList(gFrameList, gFrameSource, gGeneralSettings.saveFileToFile != 0);
             SelectTonesOfCurrentFrame();
             ShowChangedFrames();
