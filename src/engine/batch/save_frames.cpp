@@ -14,7 +14,6 @@
 #include "engine/frames/frame_list.h"
 #include "engine/image/progress.h"
 #include "engine/pipeline/path_resources.h"
-#include "engine/pipeline/pixel_corrections.h"
 #include "engine/session/frame_output.h"
 #include "engine/session/general_preferences.h"
 #include "engine/session/host_identity.h"
@@ -52,9 +51,9 @@ bool ReadSourceResources(const ImageJob& job, std::vector<uint8_t>& resources) {
 // Answers whether the image has the colours that the source's tags tell of.
 bool KeepsColorSpace(const ImageJob& job) {
     if (job.source.cameraColor) return false;
-    return IsUnprocessed(job) || (!job.assignedTransform && !job.settings.internalNegative &&
-                                  job.settings.cmsInputToInternal == kPlainInput &&
-                                  job.settings.cmsInternalToOutput == kRgbOutput);
+    return IsUnprocessed(job.frame) || (!job.assignedTransform && !job.settings.internalNegative &&
+                                        job.settings.cmsInputToInternal == kPlainInput &&
+                                        job.settings.cmsInternalToOutput == kRgbOutput);
 }
 
 // False when the source's file couldn't be read.
@@ -133,7 +132,7 @@ TiffNote MakeNote(const ImageJob& job, double gamma) {
     return {
         .gamma = gamma,
         .deviceModel = SourceGetDeviceModel(),
-        .isUnprocessed = IsUnprocessed(job),
+        .isUnprocessed = IsUnprocessed(job.frame),
         .sourceResolution = job.frame.inputResolution * job.frame.scaleX / 100.0,
     };
 }

@@ -14,8 +14,7 @@ bool IsGrey(const EmbedProfileContext& context) {
 
 // Unprocessed data keep the colours of their source.
 bool KeepsSourceColors(const EmbedProfileContext& context) {
-    return context.frame != nullptr && context.frame->bitsPerChannel == 16 &&
-           context.frame->hdrOutput != 0;
+    return context.frame != nullptr && IsUnprocessed(*context.frame);
 }
 
 std::string GetInputPath(const GeneralSettings& settings, const EmbedProfileContext& context) {

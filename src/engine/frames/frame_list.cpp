@@ -107,7 +107,7 @@ bool IsOutputNameUsedBefore(const FrameList& frames, const FrameSettings& frame,
 }  // namespace
 
 bool TakesInfraredAlong(const FrameSettings& frame) {
-    return frame.hdrInfrared && frame.hdrOutput && frame.bitsPerChannel == 16;
+    return IsUnprocessed(frame) && frame.hdrInfrared;
 }
 
 void SetTakesInfraredAlong(FrameSettings& frame, bool isOn) {

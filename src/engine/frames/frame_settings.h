@@ -289,4 +289,9 @@ static_assert(offsetof(FrameSettings, hdrInfrared) == 5524);
 static_assert(offsetof(FrameSettings, savedDustMode) == 5525);
 static_assert(offsetof(FrameSettings, sixColorMode) == 5526);
 
+// Whether other programs are to correct the image: it keeps the samples of its source.
+inline bool IsUnprocessed(const FrameSettings& frame) {
+    return frame.bitsPerChannel == 16 && frame.hdrOutput != 0;
+}
+
 }  // namespace qm

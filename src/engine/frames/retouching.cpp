@@ -10,7 +10,7 @@
 namespace qm {
 
 bool CanBeRetouched(const FrameSettings& frame) {
-    return frame.bitsPerChannel >= 8 && !(frame.bitsPerChannel == 16 && frame.hdrOutput);
+    return frame.bitsPerChannel >= 8 && !IsUnprocessed(frame);
 }
 
 void ForgetRetouching(FrameSettings& frame) {

@@ -10,7 +10,6 @@
 #include "engine/image/progress.h"
 #include "engine/image/spooled_rows.h"
 #include "engine/pipeline/infrared_channel.h"
-#include "engine/pipeline/pixel_corrections.h"
 #include "engine/retouch/dust/dust_sets.h"
 #include "engine/retouch/dust/infrared_noise.h"
 #include "engine/retouch/dust/visible_removal.h"
@@ -146,7 +145,7 @@ InfraredTones BuildInfraredToneTables(const ImageJob& job) {
     for (int channel = 0; channel < 3; ++channel) {
         const auto i = static_cast<size_t>(channel);
         std::vector<uint16_t>& toSamples = tones.toSamples[i];
-        if (!IsUnprocessed(job)) {
+        if (!IsUnprocessed(job.frame)) {
             // The gradation alone: the infrared channel has a gamma like the samples.
             const int tone = job.IsColor() ? channel + 1 : 0;
             const ToneChannelBlock& block = frame.toneBlocks[static_cast<size_t>(tone)];
@@ -182,7 +181,7 @@ DustPlan MakeDustPlan(const ImageJob& job) {
     }
     // Unprocessed images keep what the source gave them, but for defects that it found itself.
     // Those that take the channel along leave them to whoever opens the file.
-    const bool isUnprocessed = IsUnprocessed(job);
+    const bool isUnprocessed = IsUnprocessed(job.frame);
     std::erase_if(plan.sets, [&](const DustSettings& set) {
         if (isUnprocessed && (job.frame.hdrInfrared || !set.infraredRemoval)) return true;
         return !set.generalRemoval && !set.scratchRemoval && !set.infraredRemoval;
@@ -210,7 +209,7 @@ int32_t GetImageResolution(const ImageJob& job) {
 }
 
 InfraredPicture DescribeInfraredPicture(const ImageJob& job) {
-    const bool isUnprocessed = IsUnprocessed(job);
+    const bool isUnprocessed = IsUnprocessed(job.frame);
     const ToneContext context = MakeToneContext(job);
     return {.scanner = {job.source.scan.deviceFamily, job.source.scan.deviceModel},
             .resolution = GetImageResolution(job),

@@ -78,7 +78,7 @@ std::optional<std::string> FindMissingProfile(const ImageJob& job) {
 
 PixelKind FindPixelKind(const ImageJob& job) {
     if (!job.IsColor()) return job.frame.bitsPerChannel == 1 ? PixelKind::LineArt : PixelKind::Grey;
-    if (IsUnprocessed(job)) return PixelKind::Rgb;
+    if (IsUnprocessed(job.frame)) return PixelKind::Rgb;
     switch (job.settings.cmsInternalToOutput) {
         case kProfileOutput:
             if (!job.transforms || !job.transforms->workingToOutput) return PixelKind::Rgb;
@@ -101,7 +101,8 @@ PixelKind FindPixelKind(const ImageJob& job) {
 }
 
 bool OptimisesContrast(const ImageJob& job) {
-    return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 && !IsUnprocessed(job);
+    return job.frame.contrastOptimisationOn && job.frame.bitsPerChannel >= 8 &&
+           !IsUnprocessed(job.frame);
 }
 
 bool NeedsWholeImage(const ImageJob& job) {
@@ -130,7 +131,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
         return LoadString(kImageTooLarge);
     if (std::string obstacle = FindToneObstacle(job); !obstacle.empty()) return obstacle;
     const FrameSettings& frame = job.frame;
-    if (IsUnprocessed(job))
+    if (IsUnprocessed(job.frame))
         return frame.hdrInfrared != 0 && !job.source.HasInfrared() ? LoadString(kInfraredMissing)
                                                                    : std::string();
     if (frame.bitsPerChannel >= 8) {
@@ -153,7 +154,7 @@ std::string FindOutputObstacle(const ImageJob& job) {
 class FinalImage::OutputColors {
  public:
     explicit OutputColors(const ImageJob& job) {
-        if (!job.IsColor() || IsUnprocessed(job)) return;
+        if (!job.IsColor() || IsUnprocessed(job.frame)) return;
         const int colors = job.settings.cmsInternalToOutput;
         if (FindPixelKind(job) == PixelKind::Lab) {
             m_lab.emplace(job.settings);
@@ -250,7 +251,7 @@ FinalImage::FinalImage(const ImageJob& job)
                  GetFrameOrientation(job.frame)),
       m_sharpen(MakeSharpenStage(job)),
       m_window(m_sharpen.ContextRows(), job.outputHeight) {
-    if (IsUnprocessed(job) && !job.settings.generalGammaForHDR) {
+    if (IsUnprocessed(job.frame) && !job.settings.generalGammaForHDR) {
         m_pictures.SetDisplayTable(BuildDisplayTable(job));
     }
 }

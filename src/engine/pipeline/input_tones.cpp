@@ -3,7 +3,6 @@
 #include "engine/base/math/table_math.h"
 #include "engine/base/threads/parallel.h"
 #include "engine/color/pixel_layout.h"
-#include "engine/pipeline/pixel_corrections.h"
 #include "engine/tone/channel_tables.h"
 #include "engine/tone/final_tone.h"
 #include "engine/tone/gradation_tables.h"
@@ -27,7 +26,7 @@ bool IsIdentity(const std::vector<uint8_t>& table) {
 
 // Grey has the tones of its profile, or of the working space when it gets none.
 bool MatchesGrey(const ImageJob& job) {
-    if (job.settings.internalNegative || IsUnprocessed(job)) return false;
+    if (job.settings.internalNegative || IsUnprocessed(job.frame)) return false;
     return job.greyTransform || job.assignedTransform;
 }
 

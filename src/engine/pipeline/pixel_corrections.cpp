@@ -25,12 +25,8 @@ std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job) {
 
 }  // namespace
 
-bool IsUnprocessed(const ImageJob& job) {
-    return job.frame.bitsPerChannel == 16 && job.frame.hdrOutput != 0;
-}
-
 PixelCorrections::PixelCorrections(const ImageJob& job) {
-    if (IsUnprocessed(job)) {
+    if (IsUnprocessed(job.frame)) {
         if (job.settings.generalGammaForHDR) {
             m_gammaTable.resize(65536);
             const double gamma = GetCurrentGamma(job.settings, DescribeTonePicture(job.source));

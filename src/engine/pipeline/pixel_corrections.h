@@ -19,9 +19,6 @@ class IcmTransform;
 struct DeviceCalibration;
 struct ImageJob;
 
-// Delivered without corrections, as the source gave it.
-bool IsUnprocessed(const ImageJob& job);
-
 // Constant once made, used by many threads; rows are independent of each other.
 class PixelCorrections {
  public:

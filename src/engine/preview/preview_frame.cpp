@@ -155,7 +155,7 @@ PreviewFrame::PreviewFrame(const PreviewPicture& picture, const FrameSettings& f
       m_frame(frame),
       m_job(MakeFrameJob(picture, frame)),
       m_sharpen(SharpenSettings{}) {
-    if (IsUnprocessed(m_job)) return;
+    if (IsUnprocessed(m_job.frame)) return;
     m_tones.emplace(m_job);
     m_corrections.emplace(m_job);
     m_sharpen = MakeSharpenStage(m_job, frame);

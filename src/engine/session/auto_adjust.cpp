@@ -243,7 +243,7 @@ void ResetFrameCorrections(Reset reset) {
 }
 
 bool ApplyAutoAdjustToImage(FrameSettings& frame) {
-    if (frame.bitsPerChannel == 16 && frame.hdrOutput != 0) return true;
+    if (IsUnprocessed(frame)) return true;
     PreviewGeometry geometry;
     geometry.imageWidth = gCurrentImage.width;
     geometry.imageHeight = gCurrentImage.height;

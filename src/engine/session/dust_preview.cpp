@@ -39,8 +39,7 @@ FrameSettings WithoutCorrections(const FrameSettings& frame) {
 // The frame without what comes after the removal of dust, in the colours of the working space.
 ImageJob MakePictureJob(FrameSettings frame) {
     frame = GetFrameForDust(frame);
-    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
-    if (isUnprocessed) frame = WithoutCorrections(frame);
+    if (IsUnprocessed(frame)) frame = WithoutCorrections(frame);
     frame.dustMode = 0;
     frame.sharpenMode = 0;
     frame.descreenAfterScan = 0;

@@ -13,7 +13,6 @@
 #include "engine/image/image_error.h"
 #include "engine/pipeline/dust_pass.h"
 #include "engine/pipeline/multiscan.h"
-#include "engine/pipeline/pixel_corrections.h"
 #include "engine/preview/film_base.h"
 #include "engine/preview/preview.h"
 #include "engine/session/auto_adjust.h"
@@ -36,7 +35,7 @@ bool HasAllMasks(const ImageJob& job) {
         return name.empty() || FindMaskIdByName(kMaskType, name).has_value();
     };
     const FrameSettings& frame = job.frame;
-    const bool hasLayers = job.IsColor() && !IsUnprocessed(job);
+    const bool hasLayers = job.IsColor() && !IsUnprocessed(job.frame);
     const int layers =
         hasLayers ? std::clamp<int>(frame.colorLayerCount, 0, kMaximumColorLayers) : 0;
     return std::ranges::all_of(
@@ -84,7 +83,7 @@ std::string FrameOutput::Start() {
     if (const std::string missing = LoadProfile(); !missing.empty())
         return LoadString(kProfileMissing) + "\n" + missing;
     if (std::string problem = m_image.Start(); !problem.empty()) return problem;
-    if (!IsUnprocessed(m_job) || !m_job.frame.hdrInfrared) return {};
+    if (!TakesInfraredAlong(m_job.frame)) return {};
     m_infrared.emplace(m_job);
     const ImageError error = m_infrared->Start();
     return error == kNoImageError ? std::string() : GetImageErrorText(m_job.source.path, error);
@@ -110,7 +109,7 @@ std::string FrameOutput::LoadProfile() {
 }
 
 double FrameOutput::Gamma() const {
-    const bool keepsGamma = IsUnprocessed(m_job) && !m_job.settings.generalGammaForHDR;
+    const bool keepsGamma = IsUnprocessed(m_job.frame) && !m_job.settings.generalGammaForHDR;
     return keepsGamma ? GetSourceGamma(m_job)
                       : GetCurrentGamma(m_job.settings, DescribeTonePicture(m_job.source));
 }

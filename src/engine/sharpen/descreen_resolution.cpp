@@ -55,7 +55,7 @@ bool CanShowScreen(const ScanLimits& limits) {
 
 bool DescreensScan(const FrameSettings& frame) {
     const SharpenMode mode = GetSharpenMode(frame);
-    if (frame.bitsPerChannel < 8 || (frame.bitsPerChannel == 16 && frame.hdrOutput)) return false;
+    if (frame.bitsPerChannel < 8 || IsUnprocessed(frame)) return false;
     return HasScreenFrequency(mode) ? frame.descreenAfterScan != 0 : IsDescreenMode(mode);
 }
 

@@ -148,8 +148,7 @@ SharpenSettings SharpenSettings::FromFrame(const FrameSettings& frame, bool isNe
 
 SharpenSettings SharpenSettings::FromJob(const ImageJob& job) {
     SharpenSettings settings = FromFrame(job.frame, job.settings.internalNegative != 0);
-    const bool isUnprocessed = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput;
-    if (isUnprocessed) settings.mode = SharpenMode::NoFilter;
+    if (IsUnprocessed(job.frame)) settings.mode = SharpenMode::NoFilter;
     return settings;
 }
 

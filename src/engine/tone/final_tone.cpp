@@ -21,9 +21,8 @@ constexpr int kCalibrationMissing = 60902;
 std::shared_ptr<const IcmTransform> FindInputTransform(const ImageJob& job,
                                                        const FinalToneInput& input) {
     const int mode = job.settings.cmsInputToInternal;
-    const bool deliversRawData = job.frame.bitsPerChannel == 16 && job.frame.hdrOutput != 0;
     if (mode != kProfileInput && mode != kEmbeddedInput) return nullptr;
-    if (deliversRawData && !input.usesModelProfiles) return nullptr;
+    if (IsUnprocessed(job.frame) && !input.usesModelProfiles) return nullptr;
     if (input.pictureTransform) return input.pictureTransform;
     if (mode == kProfileInput && job.transforms) {
         return job.transforms->InputTransform(input.picture.transparent);

@@ -13,7 +13,7 @@ std::optional<ToneChain> SetupLineTransform(const LineTransformSettings& setting
     const FrameSettings& frame = settings.frame;
     if (!(settings.inputGamma > 0) || !(settings.outputGamma > 0)) return std::nullopt;
     const int channels = frame.imageKind == kColorImageKind ? 3 : 1;
-    const bool isRawData = frame.bitsPerChannel == 16 && frame.hdrOutput != 0;
+    const bool isRawData = IsUnprocessed(frame);
     const bool negative = settings.negative && !isRawData;
 
     ToneChain chain;

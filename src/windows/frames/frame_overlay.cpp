@@ -7,6 +7,7 @@
 
 #include "engine/base/geometry/rects.h"
 #include "engine/base/math/matrix.h"
+#include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_hits.h"
 #include "engine/frames/frame_source.h"
 #include "engine/preview/preview.h"
@@ -172,7 +173,7 @@ void DrawFrameOutline(HDC dc, const FrameSettings& frame, bool isCurrent) {
     }
     const auto color = static_cast<COLORREF>(gGeneralSettings.internalFrameColor);
     const int line = Pixels(kThickLine), edge = Pixels(1);
-    if (!frame.hdrInfrared && frame.bitsPerChannel != 1) {
+    if (CanBeTurned(frame)) {
         DrawRotationMarks(dc, shown, line + 2 * edge, EdgeColor(color));
         DrawRotationMarks(dc, shown, line, color);
     }

@@ -269,8 +269,7 @@ void DeleteFrame() {
 }
 
 void OptimiseContrast() {
-    const FrameSettings& frame = CurrentFrame();
-    if (frame.bitsPerChannel == 16 && frame.hdrOutput) return;
+    if (IsUnprocessed(CurrentFrame())) return;
     RunContrastOptimisationDialog(GetMainWindow());
 }
 

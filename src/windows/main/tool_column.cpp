@@ -49,10 +49,6 @@ std::vector<int> OfferedTools() {
     return tools;
 }
 
-bool IsUnprocessed(const FrameSettings& frame) {
-    return frame.bitsPerChannel == 16 && frame.hdrOutput;
-}
-
 bool AreColorsAdjusted(const FrameSettings& frame) {
     return std::ranges::any_of(frame.globalColorValues, [](int value) { return value != 0; });
 }

@@ -26,7 +26,7 @@ bool SettingsPage::OnInitDialog() {
 bool SettingsPage::IsUsable(const SettingRow& row) {
     if (gFrameList.empty()) return true;
     const FrameSettings& frame = gFrameList.front();
-    if (frame.bitsPerChannel == 16 && frame.hdrOutput) return false;
+    if (IsUnprocessed(frame)) return false;
     if (frame.bitsPerChannel == 1 && !gCurrentImage.isRawCameraKnown) return false;
     return !row.needsColor || frame.imageKind == kColorImageKind;
 }

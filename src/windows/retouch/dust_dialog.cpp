@@ -481,13 +481,12 @@ class DustDialog : public ToolDialog {
     // The current set works on what those before it have left.
     std::vector<DustSettings> SetsToShow() const {
         const FrameSettings& frame = CurrentFrame();
-        // Images that are delivered as they were scanned are only cleaned by infrared.
-        const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
         std::vector<DustSettings> sets;
         for (int index = 1; index <= frame.dustSetCurrent; ++index) {
             DustSettings& set = sets.emplace_back(
                 PrepareDustSetForRun(frame.dustSets[index - 1], index, IsExpert(), UsesInfrared()));
-            if (isUnprocessed) set.generalRemoval = set.scratchRemoval = 0;
+            // These are only cleaned by infrared.
+            if (IsUnprocessed(frame)) set.generalRemoval = set.scratchRemoval = 0;
         }
         return sets;
     }

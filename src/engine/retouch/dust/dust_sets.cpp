@@ -32,7 +32,7 @@ uint8_t NextDustRemovalMode(const FrameSettings& frame, bool hasInfrared) {
     std::vector<uint8_t> modes{kDustOff};
     if (hasInfrared) {
         modes.insert(modes.end(), {kAutomaticInfraredDust, kInfraredDust});
-    } else if (frame.bitsPerChannel != 16 || !frame.hdrOutput) {
+    } else if (!IsUnprocessed(frame)) {
         modes.push_back(kVisibleDust);
     }
     const auto present = std::ranges::find(modes, frame.dustMode);
@@ -43,8 +43,8 @@ uint8_t NextDustRemovalMode(const FrameSettings& frame, bool hasInfrared) {
 
 bool HasDustValues(const FrameSettings& frame) {
     if (frame.bitsPerChannel < 8) return false;
-    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
-    return frame.dustMode == kInfraredDust || (frame.dustMode == kVisibleDust && !isUnprocessed);
+    return frame.dustMode == kInfraredDust ||
+           (frame.dustMode == kVisibleDust && !IsUnprocessed(frame));
 }
 
 bool HaveEqualDustValues(const DustSettings& a, const DustSettings& b, bool comparesInfrared) {

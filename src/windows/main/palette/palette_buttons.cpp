@@ -63,7 +63,7 @@ void ShowPaletteTools(HWND palette) {
     UpdateFrameModifiedFlags(frame, gGeneralSettings);
     ShowToolPictures(palette, frame);
     const bool isLineArt = frame.bitsPerChannel == 1;
-    const bool isUnprocessed = frame.bitsPerChannel == 16 && frame.hdrOutput;
+    const bool isUnprocessed = IsUnprocessed(frame);
     for (const int tool : kTools) {
         const bool isUseful = tool == kFrameZoomCommand ||
                               (!isUnprocessed && (!isLineArt || tool == kGradationCommand));
