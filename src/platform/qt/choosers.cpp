@@ -173,6 +173,10 @@ class Chooser : public QFileDialog {
         auto* const field = findChild<QLineEdit*>("fileNameEdit");
         // Of 'The "old" mill' Qt would take "old" for the name.
         if (field && acceptMode() == AcceptSave) field->setText(field->text().remove('"'));
+        // While folders are still being read, the list chooses the typed one by itself, and Qt
+        // would go there in place of saving.
+        const auto* const list = findChild<QAbstractItemView*>("listView");
+        if (field && list && field->text().contains('/')) list->selectionModel()->clearSelection();
         const QFileInfo typed(selectedFiles().value(0));
         if (field && acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !typed.isDir() &&
             !QDir::match(m_patterns, typed.fileName()))
