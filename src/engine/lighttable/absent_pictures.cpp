@@ -59,7 +59,8 @@ void AbsentPictures::Read(const ResourceFile& file, const std::string& folder) {
             const std::string name = ReadText(reader);
             const FileMark mark{reader.Read<int64_t>(), reader.Read<int64_t>()};
             const RECT cell = ReadAlbumRect(reader.ReadBytes(4 * sizeof(int32_t)));
-            if (!reader.Failed()) m_names[name] = {mark, cell};
+            if (reader.Failed()) break;
+            m_names[name] = {mark, cell};
         }
     }
     const auto data = ViewResource(file, kEntriesType, kAlbumRecordId);

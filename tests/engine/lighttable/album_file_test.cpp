@@ -5,6 +5,7 @@
 #include "album_folder.h"
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
+#include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
 #include "support/no_open_files.h"
 #include "support/tiff_fixture.h"
@@ -367,6 +368,18 @@ TEST_F(AlbumFile, SurvivesDamagedRecords) {
         }
     }
     EXPECT_TRUE(DecodeAlbumEntries(std::span(sound).first(900), "/a/").empty());
+}
+
+TEST_F(AlbumFile, OpensWithNamesThatWereCutOff) {
+    Write(InTrip("a.jpg"), "a");
+    ResourceFile file;
+    ASSERT_TRUE(file.Open(InTrip("info.alb")));
+    for (const size_t size : {1, 6, 31}) {
+        const std::vector<uint8_t> cut(size, 1);
+        ASSERT_TRUE(AddResource(file, MakeFourCharCode("LTFN"), kAlbumRecordId, cut, ""));
+        std::optional<Album> album = Album::Open("Trip");
+        EXPECT_TRUE(album && album->SyncWithFolder());
+    }
 }
 
 TEST_F(AlbumFile, PicturesKeepTheirPlaceAtEveryScale) {
