@@ -111,14 +111,16 @@ std::map<FourCharCode, std::vector<uint8_t>> AbsentPictures::Encode(
 }
 
 void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
-                            const std::vector<AlbumEntry>& now) {
+                            const std::vector<AlbumEntry>& now,
+                            const std::map<std::string, FileMark>& seen) {
     std::set<std::string> listed;
     std::map<std::string, Content> present;
     for (const AlbumEntry& entry : now) {
         listed.insert(entry.path);
         if (entry.waitsForCopy) continue;
         const std::string name = ExtractPathFileName(entry.path);
-        const FileMark file = GetFileMark(entry.path);
+        const auto known = HasMoreThanAPlace(entry) ? seen.end() : seen.find(entry.path);
+        const FileMark file = known != seen.end() ? known->second : GetFileMark(entry.path);
         // It may be away for the moment in which another program saves it.
         const bool isThere = file != FileMark();
         if (isThere) m_names[name] = {file, entry.cellRect};

@@ -22,8 +22,10 @@ class AbsentPictures {
     std::map<FourCharCode, std::vector<uint8_t>> Encode(const std::string& folder) const;
 
     // Before the album stores these entries in place of the ones `before`: keeps those whose files
-    // are gone, and notes what is in the files of the others.
-    void Follow(const std::vector<AlbumEntry>& before, const std::vector<AlbumEntry>& now);
+    // are gone, and notes what is in the files of the others. `seen`: files by path, at the last
+    // look. Slow disks are asked anew only where more than a place is kept.
+    void Follow(const std::vector<AlbumEntry>& before, const std::vector<AlbumEntry>& now,
+                const std::map<std::string, FileMark>& seen);
 
     // What was noted of a file name when there was such a file last. Empty: there was none.
     struct NotedName {

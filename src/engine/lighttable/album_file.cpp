@@ -159,10 +159,11 @@ bool WriteRecord(ResourceFile& file, FourCharCode type, const std::vector<uint8_
 
 // In place of the ones `before`.
 bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& before,
-                  const std::vector<AlbumEntry>& entries, const std::string& folder) {
+                  const std::vector<AlbumEntry>& entries, const std::string& folder,
+                  const std::map<std::string, FileMark>& seen) {
     AbsentPictures absent;
     absent.Read(file, folder);
-    absent.Follow(before, entries);
+    absent.Follow(before, entries, seen);
     ResourceBatch batch(file);
     for (const auto& [type, data] : absent.Encode(folder)) {
         if (!WriteRecord(file, type, data)) return false;
@@ -511,7 +512,7 @@ bool Album::Save() {
     const std::vector<AlbumEntry> theirs = ReadEntries(file, m_folder);
     std::vector<AlbumEntry> joined =
         theirs == m_stored ? entries : JoinEntries(m_stored, entries, theirs);
-    if (!WriteEntries(file, theirs, joined, m_folder)) {
+    if (!WriteEntries(file, theirs, joined, m_folder, m_seen)) {
         GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
         return false;
     }
