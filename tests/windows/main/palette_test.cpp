@@ -362,6 +362,23 @@ TEST_F(PaletteTest, AClickOnTheSliderKeepsAResolutionBetweenItsSteps) {
     }
 }
 
+// Its wheel turns while the cursor still stands in the field.
+TEST_F(PaletteTest, TheResolutionSliderKeepsWhatWasJustTyped) {
+    FreePixels();
+    Type(kWidthScale, "50");
+    const HWND page = GetParent(Item(kResolutionSlider));
+    const FrameSettings typed = CurrentFrame();
+    SetTrackbarPos(page, kResolutionSlider, GetTrackbarPos(page, kResolutionSlider) + 1);
+    for (const int code : {TB_LINEUP, TB_ENDTRACK})
+        SendMessage(page, WM_HSCROLL, static_cast<uintptr_t>(code),
+                    Item(kResolutionSlider).Param());
+    EXPECT_NE(CurrentFrame().inputResolution, typed.inputResolution);
+    EXPECT_FLOAT_EQ(CurrentFrame().scaleX, 50);
+    RunCommand(kUndoCommand);
+    EXPECT_EQ(CurrentFrame().inputResolution, typed.inputResolution);
+    EXPECT_FLOAT_EQ(CurrentFrame().scaleX, 50);
+}
+
 TEST_F(PaletteTest, ListsChangeTheFrame) {
     const FrameSettings& frame = CurrentFrame();
     Choose(kTypeList, 2);

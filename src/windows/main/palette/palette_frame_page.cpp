@@ -539,13 +539,16 @@ bool FramePage::OnScroll(int control, int code) {
     if (control != kResolutionSlider || steps.empty() || MainBusyState() != MainBusy::kIdle) {
         return true;
     }
-    if (BeginsSliding(GetDlgItem(m_window, control), code)) SaveFrameSnapshot();
+    const bool begins = BeginsSliding(GetDlgItem(m_window, control), code);
+    // The wheel leaves the cursor in the field.
+    if (begins || m_typed != 0) {
+        FinishTyping();
+        SaveFrameSnapshot();
+    }
     if (code == TB_ENDTRACK) {
-        m_hasUndoPoint = false;
         m_edit.End();
         return true;
     }
-    ApplyPendingFieldCorrection();
     const int position = std::clamp<int>(GetTrackbarPos(m_window, kResolutionSlider), 1,
                                          static_cast<int>(steps.size()));
     m_edit.Apply(CurrentFrame(), [&](FrameSettings& frame) {

@@ -59,7 +59,7 @@ class FramePage : public PalettePanel {
     void ShowOutputResolutionMenu();
     bool ChooseSwitch(int control);
 
-    // What is typed and moved from the focus on counts as one change for undo.
+    // What is typed from the focus on counts as one change for undo.
     void TakeUndoPointOnce();
 
     int m_writing = 0;    // setting a text notifies like typing it
