@@ -98,6 +98,27 @@ const auto& FindResolution(int resolution) {
                                  [&](const auto& known) { return resolution < known.below; });
 }
 
+bool CanShowSize(const FrameSettings& frame) {
+    const double shownScale = std::round(GetScale(frame));  // by the slider
+    return frame.inputResolution == FindResolution(frame.inputResolution).resolution &&
+           frame.scaleX == frame.scaleY && shownScale >= kSmallestScale &&
+           shownScale <= kLargestScale;
+}
+
+// The nearest size that the window can show.
+void AdaptSize(FrameSettings& frame) {
+    int resolution = FindResolution(frame.inputResolution).resolution;
+    double scale = GetScale(frame);
+    if (!HasInches()) {
+        // Photographs keep their pixels.
+        resolution = kFinestResolution;
+        scale = scale * frame.inputResolution / resolution;
+    }
+    SetFrameResolution(frame, resolution, BasicNumbers());
+    frame.scaleY = frame.scaleX;
+    SetScale(frame, scale);
+}
+
 // What the window can't show must not act unseen.
 void AdaptToBasicMode(FrameSettings& frame) {
     WritableGeneralSettings().saveFileBatch = 0;
@@ -105,18 +126,7 @@ void AdaptToBasicMode(FrameSettings& frame) {
         WritableGeneralSettings().generalMeasureUnits = kInchUnit;
     frame.qFactor = 1;
     frame.lockPixelDimension = 0;
-    const int before = frame.inputResolution;
-    int resolution = FindResolution(before).resolution;
-    const double scale = GetScale(frame);
-    const double shownScale = std::round(scale);  // by the slider
-    if (before != resolution || shownScale < kSmallestScale || shownScale > kLargestScale ||
-        frame.scaleX != frame.scaleY) {
-        if (!HasInches()) resolution = kFinestResolution;
-        SetFrameResolution(frame, resolution, BasicNumbers());
-        frame.scaleY = frame.scaleX;
-        // Photographs keep their pixels.
-        SetScale(frame, HasInches() ? scale : scale * before / resolution);
-    }
+    if (!CanShowSize(frame)) AdaptSize(frame);
     if (GetBasicFilterName(GetSharpenMode(frame)).empty())
         ChooseSharpenMode(frame, SharpenMode::NoFilter);
 }
