@@ -109,12 +109,11 @@ bool IsEntrySourceFile(const Job& job, const std::string& path) {
 }
 
 // The first name from that of its file on, if it has one.
-void FindOutputPath(const Job& job, PlannedFile& file, TakenNames& taken) {
+void FindOutputPath(const Job& job, bool isAlbum, PlannedFile& file, TakenNames& taken) {
     const JobEntry& entry = job.entries[file.entry];
     const PictureName name(entry);
     const std::string path =
         MakePath(job, file.type, file.number, entry.Frame(), MakeNamingSettings(job, &entry));
-    const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(path)).has_value();
     const auto isTaken = [&] {
         file.path = NumberNamesake(path, file.namesake);
         return taken.HasAny(GetPathsOf(file)) ||
@@ -180,7 +179,9 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file) {
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {
     std::vector<PlannedFile> plan;
-    TakenNames taken(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder, GetOriginals(job));
+    const std::string folder = SplitPath(AppendBaseNameIfFolder(job.output.path)).folder;
+    const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(folder)).has_value();
+    TakenNames taken(folder, GetOriginals(job));
     FileNumbers numbers(job);
     const auto isPlanned = [&](size_t place) {
         return std::ranges::binary_search(chosen, place) &&
@@ -205,7 +206,7 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Writ
     for (const bool hasFile : {true, false}) {
         for (PlannedFile& file : plan) {
             if ((job.entries[file.entry].settings.extras.namesake > 0) == hasFile)
-                FindOutputPath(job, file, taken);
+                FindOutputPath(job, isAlbum, file, taken);
         }
     }
     std::erase_if(plan, [&](const PlannedFile& file) { return !isPlanned(file.entry); });
