@@ -262,8 +262,8 @@ TEST_F(DesktopTest, AfterTheLightTableKeysGoToTheMainWindow) {
 }
 
 TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
-    std::filesystem::create_directory(File("in"));
-    std::filesystem::create_directory(File("out"));
+    for (const char* const folder : {"in", "out", "archive"})
+        std::filesystem::create_directory(File(folder));
     const Desktop desktop(File("screen"));
     const auto program = desktop.Start({"--hot-folder"});
     desktop.Activate("Tintcourier");
@@ -273,13 +273,17 @@ TEST_F(DesktopTest, ProcessesWhatArrivesInAHotFolder) {
     desktop.Type(File("in"));
     desktop.Press({"Tab", "Tab"});
     desktop.Type(File("out"));
-    std::vector<std::string> keys(9, "shift+Tab");  // beyond the first field to "Start"
+    // Without one "Start" asks about pictures that are there already, as on a slow machine.
+    desktop.Press({"Tab", "Tab"});
+    desktop.Type(File("archive"));
+    std::vector<std::string> keys(11, "shift+Tab");  // beyond the first field to "Start"
     keys.push_back("space");
     desktop.Press(keys);
     WritePicture(File("picture.tif"));
     std::filesystem::rename(File("picture.tif"), File("in/picture.tif"));
     desktop.WaitUntil([&] { return !std::filesystem::exists(File("in/picture.tif")); },
                       "the picture stays in the hot folder");
+    EXPECT_TRUE(std::filesystem::exists(File("archive/picture.tif")));
     const test::PlainPicture result = test::ReadPlainPicture(File("out/picture.tif"));
     EXPECT_EQ(result.width, kWidth);
     EXPECT_EQ(result.height, kHeight);
