@@ -68,7 +68,9 @@ TEST(JobFile, ReadsOlderVersions) {
     defaults.output = {"/elsewhere", OutputType::Tiff, {}};
     StoreText(defaults.colors.inputProfile, "/profiles/now.icc");
     const auto readAs = [&](int32_t version) {
-        std::vector<uint8_t> bytes = EncodeJob(MakeJob());
+        StoredJob written = MakeJob();
+        written.entries.front().SetFileNumber(4);
+        std::vector<uint8_t> bytes = EncodeJob(written);
         if (version < 5) {
             // Their header has two names, the path and the count.
             std::vector<uint8_t> old(4 + 388);
@@ -101,6 +103,7 @@ TEST(JobFile, ReadsOlderVersions) {
         EXPECT_EQ(LoadText(settings.colors.inputProfile), expected.profile);
         EXPECT_EQ(settings.frameDetection, expected.frameDetection);
         EXPECT_EQ(settings.findsFrame, 1);
+        EXPECT_EQ(job->entries.front().FileNumber().has_value(), expected.version == 7);
     }
     EXPECT_FALSE(readAs(0));
     EXPECT_FALSE(readAs(8));

@@ -118,6 +118,7 @@ void RepairSettings(JobEntrySettings& settings, int32_t version, const JobColorS
     if (version < 2) settings.mirrorH = settings.mirrorV = 0, settings.rotation = 0;
     if (version < kFirstColors) settings.colors = colors;
     if (version < kJobVersion) {
+        settings.fileNumber = settings.extras.namesake = 0;
         settings.filmStripOffset = {};
         settings.frameDetection = JobEntrySettings().frameDetection;
     }
