@@ -362,6 +362,8 @@ TEST_F(JobAgainTest, ScansAreFoundInTheirArchiveAfterTheScannerHasUsedAllNamesAg
         test::AnswerFile({archived(0)});
         test::WhenModal([](HWND dialog) {
             ASSERT_EQ(GetDialogId(dialog), missing::kDialog);
+            EXPECT_FALSE(GetItemText(dialog, missing::kMessage).starts_with("Couldn't find"))
+                << "another file is there";
             test::ClickItem(dialog, missing::kSearch);
             test::ClickItem(dialog, missing::kChangeAll);
         });

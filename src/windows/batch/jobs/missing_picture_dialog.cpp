@@ -2,6 +2,7 @@
 
 #include "dialogs/missing_picture.h"
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/folders.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
 #include "platform/base/volumes.h"
@@ -26,11 +27,13 @@ class MissingPictureDialog : public DialogPanelBase {
     }
 
  private:
-    static constexpr int kNotFound = 62410, kLocateFile = 1628, kPathTooLong = 60330,
-                         kAllFiles = 60333;  // texts
+    static constexpr int kNotFound = 62410, kIsElsewhere = 62497, kLocateFile = 1628,
+                         kPathTooLong = 60330, kAllFiles = 60333;  // texts
 
     bool OnInitDialog() override {
-        std::string message = FillText(LoadString(kNotFound), {ExtractPathFileName(m_path)});
+        // Another picture may have taken its place.
+        const int text = IsMissing(m_path) ? kNotFound : kIsElsewhere;
+        std::string message = FillText(LoadString(text), {ExtractPathFileName(m_path)});
         // Else people take entries out whose pictures will be there again.
         if (IsDiskAway(m_path)) message += "\n" + LoadString(kDiskAwayProblem);
         SetItemText(m_window, kMessage, message);
