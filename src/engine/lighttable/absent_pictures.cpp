@@ -22,10 +22,6 @@ constexpr FourCharCode kEntriesType = MakeFourCharCode("LTAE");
 // All file names that the album has had: name, size and time of the file, its cell.
 constexpr FourCharCode kNamesType = MakeFourCharCode("LTFN");
 
-bool HasMoreThanAPlace(const AlbumEntry& entry) {
-    return !entry.comment.empty() || !entry.displayName.empty() || entry.mark != 0 || entry.turn;
-}
-
 void AppendText(std::vector<uint8_t>& block, const std::string& text) {
     AppendField(block, static_cast<uint32_t>(text.size()));
     block.insert(block.end(), text.begin(), text.end());
@@ -37,6 +33,10 @@ std::string ReadText(FieldReader& reader) {
 }
 
 }  // namespace
+
+bool HasMoreThanAPlace(const AlbumEntry& entry) {
+    return !entry.comment.empty() || !entry.displayName.empty() || entry.mark != 0 || entry.turn;
+}
 
 void AbsentPictures::Read(const ResourceFile& file, const std::string& folder) {
     const auto read = [&](FourCharCode type, const auto& take) {

@@ -14,6 +14,9 @@
 
 namespace qm {
 
+// A text, a mark or a turn.
+bool HasMoreThanAPlace(const AlbumEntry& entry);
+
 class AbsentPictures {
  public:
     // From the album's file; `folder` is its own, with its closing "/".

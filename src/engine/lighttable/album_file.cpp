@@ -484,16 +484,25 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         taken.insert(fitting.to[0]);
     }
     if (newNames.empty()) return false;
+    std::vector<AlbumEntry> replaced;
     for (AlbumEntry& entry : std::exchange(entries, {})) {
         const auto name = newNames.find(entry.path);
         // Its name may have a retouched picture now, of which it was the original.
         const bool stays =
             !taken.contains(entry.path) && (name == newNames.end() || m_seen.contains(entry.path));
         if (stays) entries.push_back(entry);
-        if (name == newNames.end()) continue;
+        if (name == newNames.end()) {
+            if (!stays) replaced.push_back(std::move(entry));
+            continue;
+        }
         if (stays) entry.cellRect = entry.pictureRect = {};
         entry.path = name->second;
         entries.push_back(std::move(entry));
+    }
+    // Programs save a retouched picture beside the old one first, and then give it that one's name.
+    for (AlbumEntry& before : replaced) {
+        if (HasMoreThanAPlace(before) && !HasMoreThanAPlace(*Find(before.path)))
+            m_uncertain.push_back(std::move(before));
     }
     return true;
 }

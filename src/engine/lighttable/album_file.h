@@ -75,8 +75,8 @@ class Album {
     // The same, but drops none: programs that save a picture anew may take its file away for a
     // while.
     bool AddNewPictures();
-    // What was written about pictures of the same names as some that were added since the last
-    // call. Nobody can know whether these are the same ones, retouched, or the next scans.
+    // What was written about pictures whose names other files have got since the last call. Nobody
+    // can know whether these are the same ones, retouched, or the next scans.
     std::vector<AlbumEntry> TakeUncertain() { return std::exchange(m_uncertain, {}); }
     // Afterwards `entries` are those of the file, with what another run has added or changed since.
     // False, and the file as it was, when it can't be read or written now; try again later.

@@ -227,6 +227,24 @@ TEST_F(AlbumFile, TextsFollowPicturesThatGetEachOthersNames) {
         {{"2.jpg", "2.jpg"}, {"3.jpg", "1.jpg"}, {"4.jpg", "3.jpg"}, {"original.jpg", "3.jpg"}});
 }
 
+// Programs write a picture anew beside the old one, or people do, and the light table sees both.
+TEST_F(AlbumFile, AsksWhoseTextItIsWhenAnotherFileTakesItsName) {
+    Write(InTrip("a.jpg"), "a");
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    album->Find(InTrip("a.jpg"))->comment = "Grandma";
+    ASSERT_TRUE(album->Save());
+    Write(InTrip("a.new.jpg"), "retouched");
+    EXPECT_TRUE(album->AddNewPictures());
+    std::filesystem::rename(InTrip("a.new.jpg"), InTrip("a.jpg"));
+    EXPECT_TRUE(album->AddNewPictures());
+    ASSERT_EQ(album->entries.size(), 1u);
+    const std::vector<AlbumEntry> before = album->TakeUncertain();
+    ASSERT_EQ(before.size(), 1u);
+    EXPECT_EQ(before[0].path, InTrip("a.jpg"));
+    EXPECT_EQ(before[0].comment, "Grandma");
+}
+
 TEST_F(AlbumFile, HardlyGrowsWithEachPictureThatWasDeleted) {
     const auto sizeAfter = [&](int deleted) {
         for (int i = 0; i < deleted; ++i) {
