@@ -138,6 +138,7 @@ void ReadNewImage() {
 void ProcessFrames() {
     if (IsEditingJobEntry()) return WriteBackEditedEntry();
     if (ShowChangedPicture()) return;
+    GuardClonedPixels();
     const bool savesFiles = gGeneralSettings.saveFileToFile != 0;
     // First: nobody names files that can't be made.
     if (!CheckOutputBeforeBatch()) return;
@@ -168,6 +169,7 @@ void ProcessFrames() {
 
 void PrintFrame() {
     if (ShowChangedPicture()) return;
+    GuardClonedPixels();
     const BusyTime busy(MainBusy::kOutput);
     RunSimplePrint(GetMainWindow());
 }
@@ -311,6 +313,7 @@ void GuardClonedPixels() {
 
 void ShowFrameOnFullScreen() {
     if (ShowChangedPicture()) return;
+    GuardClonedPixels();
     const std::optional<std::string> folder = EnsureTempFolder();
     if (!folder) return ShowError(GetImageErrorReason(kReadDiskFull));
     const std::string path = *folder + "/full-screen.tif";

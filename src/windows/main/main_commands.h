@@ -50,7 +50,7 @@ void CorrectDust();
 void MakeCalibration();
 
 // Cloned pixels lie where the frame was when they were painted. Asks once whether they go when it
-// has been moved or resized; else it goes back. For a timer.
+// has been moved or resized; else it goes back. For a timer, and before an image is made.
 void GuardClonedPixels();
 
 }  // namespace qm

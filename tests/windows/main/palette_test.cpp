@@ -157,6 +157,21 @@ TEST_F(PaletteTest, AsksAboutClonedPixelsOnceANumberIsComplete) {
     EXPECT_DOUBLE_EQ(frame.frameRect.width, 2);
 }
 
+TEST_F(PaletteTest, AsksAboutClonedPixelsInFrontOfNoOtherDialog) {
+    ASSERT_TRUE(OpenPictureStore());
+    ASSERT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = CurrentFrame().frameRect}));
+    m_alerts.answer = 2;
+    Type(kOriginalWidth, "1.5");
+    test::WhenModal([&](HWND dialog) {
+        test::Pump(300);
+        EXPECT_TRUE(m_alerts.texts.empty());
+        SendMessage(dialog, WM_COMMAND, IDCANCEL);
+    });
+    test::Click(GetDlgItem(GetControlPalette(), kOptionsCommand));
+    test::Pump(300);
+    EXPECT_EQ(m_alerts.texts.size(), 1);
+}
+
 TEST_F(PaletteTest, DigitsOnTheWayToANumberLeaveNothingBehind) {
     FreePixels();
     const FrameSettings& frame = CurrentFrame();

@@ -6,6 +6,7 @@
 #include "dialogs/palette.h"
 #include "engine/preview/preview.h"
 #include "engine/source/session_view.h"
+#include "platform/message_depth.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "windows/batch/jobs/job_editing.h"
@@ -165,7 +166,8 @@ void ControlPalette::RefreshTools() {
 
 bool ControlPalette::OnTimer(uintptr_t id) {
     if (id != kFollowTimer || MainBusyState() != MainBusy::kIdle) return false;
-    if (!m_tabs.Frame()->IsTyping()) GuardClonedPixels();
+    // In front of another dialog nobody would understand the question.
+    if (!m_tabs.Frame()->IsTyping() && !IsInsideOtherMessage()) GuardClonedPixels();
     if (DensitometerPage* const page = m_tabs.Densitometer())
         page->Measure(std::exchange(m_hasNewColors, false));
     if (m_showsZoom != IsPreviewZoomed()) RefreshTools();
