@@ -1,7 +1,6 @@
 #include "engine/formats/tiff_reader.h"
 
 #include <algorithm>
-#include <cmath>
 #include <set>
 
 #include "engine/base/bytes/byte_fields.h"

@@ -1,7 +1,6 @@
 #include "engine/batch/jobs/entry_groups.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/batch/jobs/entry_picture.h"

@@ -70,6 +70,24 @@ bool IsNameUsed(const Job& job, const std::string& name) {
     });
 }
 
+// "Copy of ", as long as the job uses the name.
+void MakeOutputNameUnique(const Job& job, FrameSettings& frame) {
+    const std::string name = LoadText(frame.outputName);
+    if (!frame.hasOwnName || !IsNameUsed(job, name)) return;
+    // Many pictures may share the beginning of a long name, which is all that a frame has room for.
+    // The run completes it, and numbers namesakes.
+    constexpr size_t kLongestCharacter = 4;
+    if (name.size() + kLongestCharacter >= frame.outputName.size()) return;
+    std::string candidate = LoadString(kCopyOf) + " " + name;
+    for (int number = 2; number <= kMostCopies; ++number) {
+        StoreText(frame.outputName, candidate);
+        if (!IsNameUsed(job, LoadText(frame.outputName))) return;
+        char beginning[64];
+        std::snprintf(beginning, sizeof beginning, LoadString(kCopyNumberOf).c_str(), number);
+        candidate = std::string(beginning) + " " + name;
+    }
+}
+
 }  // namespace
 
 std::optional<Job> gJob;
@@ -128,23 +146,6 @@ EntryChoice ChooseAllEntries(const Job& job) {
 }
 
 bool IsOutputNameUsed(const std::string& name) { return gJob && IsNameUsed(*gJob, name); }
-
-void MakeOutputNameUnique(const Job& job, FrameSettings& frame) {
-    const std::string name = LoadText(frame.outputName);
-    if (!frame.hasOwnName || !IsNameUsed(job, name)) return;
-    // Many pictures may share the beginning of a long name, which is all that a frame has room for.
-    // The run completes it, and numbers namesakes.
-    constexpr size_t kLongestCharacter = 4;
-    if (name.size() + kLongestCharacter >= frame.outputName.size()) return;
-    std::string candidate = LoadString(kCopyOf) + " " + name;
-    for (int number = 2; number <= kMostCopies; ++number) {
-        StoreText(frame.outputName, candidate);
-        if (!IsNameUsed(job, LoadText(frame.outputName))) return;
-        char beginning[64];
-        std::snprintf(beginning, sizeof beginning, LoadString(kCopyNumberOf).c_str(), number);
-        candidate = std::string(beginning) + " " + name;
-    }
-}
 
 JobEntry& AddEntry(Job& job, JobEntry entry) {
     MakeOutputNameUnique(job, entry.Frame());

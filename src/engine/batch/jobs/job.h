@@ -46,8 +46,6 @@ EntryChoice ChooseAllEntries(const Job& job);
 
 // Whether an entry gives its file this name. False without a job.
 bool IsOutputNameUsed(const std::string& name);
-// "Copy of ", as long as the job uses the name.
-void MakeOutputNameUnique(const Job& job, FrameSettings& frame);
 
 // Appends a copy of the entry, under a name of its own.
 JobEntry& AddEntry(Job& job, JobEntry entry);
