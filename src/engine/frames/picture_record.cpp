@@ -47,12 +47,13 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
            batch.Commit();
 }
 
-// Each has two numbers, then two texts that end with a zero byte.
+// Each has three numbers, then two texts that end with a zero byte.
 bool StoreProfileAnswers(ResourceFile& store, const std::vector<ProfileAnswer>& answers) {
     if (answers.empty()) return RemoveResource(store, kAnswerType, kAnswerId);
     std::vector<uint8_t> bytes;
     for (const ProfileAnswer& answer : answers) {
         AppendField(bytes, answer.inputMode);
+        AppendField(bytes, answer.hasProfile);
         AppendField(bytes, answer.kind);
         for (const std::string& text : {answer.inputProfile, answer.profile}) {
             bytes.insert(bytes.end(), text.begin(), text.end());
@@ -73,7 +74,8 @@ std::vector<ProfileAnswer> LoadProfileAnswers(const ResourceFile& store) {
         return text;
     };
     while (reader.Left() > 0) {
-        ProfileAnswer answer{reader.Read<int32_t>(), reader.Read<int32_t>(), {}, {}};
+        ProfileAnswer answer{
+            reader.Read<uint16_t>(), reader.Read<uint16_t>(), reader.Read<int32_t>(), {}, {}};
         answer.inputProfile = readText();
         answer.profile = readText();
         if (reader.Failed()) break;

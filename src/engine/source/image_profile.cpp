@@ -113,14 +113,14 @@ bool IsAnswerTo(const ProfileRules& rules, const ProfileAnswer& answer) {
            (!isAboutInput || answer.inputProfile == rules.inputProfile);
 }
 
+// Without a name it counts as missing, and another one may have been chosen.
+bool HasOwnProfile() { return !gCurrentImage.profile.embedded.GetDescription().empty(); }
+
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
-bool IsChoiceForThisFile(int32_t kind) {
-    const ColorProfile& own = gCurrentImage.profile.embedded;
-    if (static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded)
-        return own.Open() != nullptr;
-    // Without a name it counts as missing, and another one may have been chosen.
-    return own.GetDescription().empty() ||
-           GetInputMode(gGeneralSettings, gOriginalKind.transparent) != kEmbeddedInput;
+bool IsChoiceForThisFile(int32_t kind, bool hadOwnProfile) {
+    return static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded
+               ? gCurrentImage.profile.embedded.Open() != nullptr
+               : hadOwnProfile == HasOwnProfile();
 }
 
 void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
@@ -128,6 +128,7 @@ void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
     std::vector<ProfileAnswer> answers = LoadProfileAnswers();
     std::erase_if(answers, [&](const ProfileAnswer& answer) { return IsAnswerTo(rules, answer); });
     answers.insert(answers.begin(), {.inputMode = rules.inputMode,
+                                     .hasProfile = HasOwnProfile(),
                                      .kind = static_cast<int32_t>(kind),
                                      .inputProfile = rules.inputProfile,
                                      .profile = profile});
@@ -144,7 +145,7 @@ bool NamesOtherProfile(const ProfileAnswer& answer) {
 bool UseAnswer(const ProfileAnswer& answer) {
     const ColorProfile input = GetInputProfile();
     const bool isForInput = IsForInputProfile(answer) && input.IsValid();  // whichever it is by now
-    return IsChoiceForThisFile(answer.kind) &&
+    return IsChoiceForThisFile(answer.kind, answer.hasProfile) &&
            AssignChosenProfile(answer.kind, isForInput ? input.GetPath() : answer.profile);
 }
 
@@ -177,7 +178,7 @@ ProfileQuestion MakeProfileQuestion(const ProfileChoiceNeed& need) {
     const bool isForInput = GetProfileRules().inputMode == kProfileInput;
     const ImageProfileAssignment& profile = gCurrentImage.profile;
     const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
-    if (!answers.empty() && IsChoiceForThisFile(answers.front().kind)) {
+    if (!answers.empty() && IsChoiceForThisFile(answers.front().kind, answers.front().hasProfile)) {
         // What the person has said about this picture.
         question.kind = profile.kind;
         if (profile.kind == ImageProfileKind::kFile)
@@ -318,7 +319,8 @@ bool ReadCurrentImageXml() {
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
     if (mode != kProfileInput && mode != kEmbeddedInput) return true;
-    return IsChoiceForThisFile(record.inputProfileKind) &&
+    const bool hadOwnProfile = GetProfileRules().inputMode == kProfileInput && HasOwnProfile();
+    return IsChoiceForThisFile(record.inputProfileKind, hadOwnProfile) &&
            AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
 }
 

@@ -296,6 +296,20 @@ TEST_F(ColorOptionsTest, APhotographWhoseProfileWasRemovedIsNotProposedAsAScan) 
     EXPECT_EQ(m_photographer.proposed, "");
 }
 
+TEST_F(ColorOptionsTest, AScanThatAnotherProgramConvertedHasItsNewProfile) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    settings.cmsInputToInternal = kProfileInput;
+    m_photographer.isScan = true;
+    const std::string path = MakePicture("scan.tif", false);
+    Open(path);
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
+    MakePicture("scan.tif", true);
+    Open(path);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
+    EXPECT_EQ(m_photographer.questions, 2);
+}
+
 // Both were calibrated.
 TEST_F(ColorOptionsTest, PaperHasItsProfileAlsoAfterFilmHadNone) {
     GeneralSettings& settings = WritableGeneralSettings();
