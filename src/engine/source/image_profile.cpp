@@ -151,8 +151,12 @@ bool UseAnswer(const ProfileAnswer& answer) {
 
 // To the question as it would be asked now.
 bool UseAnswerTo(const ProfileRules& rules, const std::vector<ProfileAnswer>& answers) {
-    const auto answer = std::ranges::find_if(
-        answers, [&](const ProfileAnswer& given) { return IsAnswerTo(rules, given); });
+    const auto isAnswer = [&](const ProfileAnswer& given) { return IsAnswerTo(rules, given); };
+    // Film and paper may have answers of their own.
+    auto answer = std::ranges::find_if(answers, [&](const ProfileAnswer& given) {
+        return isAnswer(given) && given.inputProfile == rules.inputProfile;
+    });
+    if (answer == answers.end()) answer = std::ranges::find_if(answers, isAnswer);
     return answer != answers.end() && UseAnswer(*answer);
 }
 

@@ -333,9 +333,12 @@ TEST_F(ColorOptionsTest, AFilmIsAskedAboutAfterThePaperHadTheScannersProfile) {
     StoreText(WritableGeneralSettings().cmsProfileScanR, m_profiles["scanner"]);
     m_photographer.isScan = true;
     Open(MakePicture("scan.tif", false));
-    WritableOriginalKind().transparent = true;
-    AssignImageProfile();
-    EXPECT_EQ(m_photographer.questions, 2);
+    for (const bool isFilm : {true, false}) {
+        WritableOriginalKind().transparent = isFilm;
+        AssignImageProfile();
+        EXPECT_EQ(m_photographer.questions, 2);
+    }
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
 }
 
 }  // namespace
