@@ -32,6 +32,8 @@ constexpr FourCharCode kEntriesType = MakeFourCharCode("LTLT");
 constexpr FourCharCode kLongPathsType = MakeFourCharCode("LTLP");
 // Waiting pictures on memory cards: size and time of the file, length of its path, path.
 constexpr FourCharCode kCardFilesType = MakeFourCharCode("LTSM");
+// What `TakeUncertain` answers, until a person has been asked.
+constexpr FourCharCode kUncertainType = MakeFourCharCode("LTAQ");
 
 constexpr size_t kEntrySize = 820;
 constexpr size_t kTextSize = 256;
@@ -152,6 +154,23 @@ std::vector<AlbumEntry> ReadEntries(const ResourceFile& file, const std::string&
     return entries;
 }
 
+std::vector<AlbumEntry> ReadUncertain(const ResourceFile& file, const std::string& folder) {
+    const auto data = ViewResource(file, kUncertainType, kAlbumRecordId);
+    std::vector<AlbumEntry> entries;
+    if (data) entries = DecodeAlbumEntries(*data, folder);
+    for (AlbumEntry& entry : entries) FollowFolder(entry, folder);
+    return entries;
+}
+
+// Nobody asks about pictures that are gone or have got texts.
+void EraseSettled(std::vector<AlbumEntry>& uncertain, const std::vector<AlbumEntry>& entries) {
+    std::erase_if(uncertain, [&](const AlbumEntry& before) {
+        const auto now = std::ranges::find(entries, before.path, &AlbumEntry::path);
+        return now == entries.end() || !now->comment.empty() || !now->displayName.empty() ||
+               now->mark != 0;
+    });
+}
+
 bool WriteRecord(ResourceFile& file, FourCharCode type, const std::vector<uint8_t>& data) {
     if (!data.empty()) return AddResource(file, type, kAlbumRecordId, data, "");
     return !ViewResource(file, type, kAlbumRecordId) || RemoveResource(file, type, kAlbumRecordId);
@@ -159,8 +178,13 @@ bool WriteRecord(ResourceFile& file, FourCharCode type, const std::vector<uint8_
 
 // In place of the ones `before`.
 bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& before,
-                  const std::vector<AlbumEntry>& entries, const std::string& folder,
-                  const std::map<std::string, FileMark>& seen) {
+                  const std::vector<AlbumEntry>& entries, std::vector<AlbumEntry> uncertain,
+                  const std::string& folder, const std::map<std::string, FileMark>& seen) {
+    for (AlbumEntry& entry : ReadUncertain(file, folder)) {
+        if (std::ranges::find(uncertain, entry.path, &AlbumEntry::path) == uncertain.end())
+            uncertain.push_back(std::move(entry));
+    }
+    EraseSettled(uncertain, entries);
     AbsentPictures absent;
     absent.Read(file, folder);
     absent.Follow(before, entries, seen);
@@ -170,7 +194,9 @@ bool WriteEntries(ResourceFile& file, const std::vector<AlbumEntry>& before,
     }
     return WriteRecord(file, kEntriesType, EncodeAlbumEntries(entries, folder)) &&
            WriteRecord(file, kLongPathsType, EncodeLongPaths(entries)) &&
-           WriteRecord(file, kCardFilesType, EncodeCardFiles(entries)) && batch.Commit();
+           WriteRecord(file, kCardFilesType, EncodeCardFiles(entries)) &&
+           WriteRecord(file, kUncertainType, EncodeAlbumEntries(uncertain, folder)) &&
+           batch.Commit();
 }
 
 // --- Joining the changes of two runs --------------------------------------------------------
@@ -401,6 +427,7 @@ std::optional<Album> Album::Open(const std::string& name) {
     if (file.OpenReadOnly(*folder + std::string(kAlbumFileName))) {
         album.m_stored = ReadEntries(file, *folder);
         album.entries = album.m_stored;
+        album.m_uncertain = ReadUncertain(file, *folder);
     }
     return album;
 }
@@ -507,6 +534,18 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
     return true;
 }
 
+std::vector<AlbumEntry> Album::TakeUncertain() {
+    std::vector<AlbumEntry> uncertain = std::exchange(m_uncertain, {});
+    EraseSettled(uncertain, entries);
+    return uncertain;
+}
+
+void Album::ForgetUncertain() const {
+    ResourceFile file;
+    if (OpenSharedStore(file, m_folder + std::string(kAlbumFileName)))
+        RemoveResource(file, kUncertainType, kAlbumRecordId);
+}
+
 bool Album::Save() {
     const std::string path = m_folder + std::string(kAlbumFileName);
     const std::optional<FileStatus> status = GetFileStatus(path);
@@ -521,7 +560,7 @@ bool Album::Save() {
     const std::vector<AlbumEntry> theirs = ReadEntries(file, m_folder);
     std::vector<AlbumEntry> joined =
         theirs == m_stored ? entries : JoinEntries(m_stored, entries, theirs);
-    if (!WriteEntries(file, theirs, joined, m_folder, m_seen)) {
+    if (!WriteEntries(file, theirs, joined, m_uncertain, m_folder, m_seen)) {
         GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
         return false;
     }

@@ -76,10 +76,14 @@ class Album {
     // while.
     bool AddNewPictures();
     // What was written about pictures whose names other files have got since the last call. Nobody
-    // can know whether these are the same ones, retouched, or the next scans.
-    std::vector<AlbumEntry> TakeUncertain() { return std::exchange(m_uncertain, {}); }
+    // can know whether these are the same ones, retouched, or the next scans. The album's file
+    // keeps it until a person has answered, since most who open an album ask nobody.
+    std::vector<AlbumEntry> TakeUncertain();
+    void ForgetUncertain() const;
     // Afterwards `entries` are those of the file, with what another run has added or changed since.
-    // False, and the file as it was, when it can't be read or written now; try again later.
+    // False, and the file as it was, when it can't be read or written now; try again later. Notes
+    // which files have the names now: whoever hasn't synced before leaves texts with names that
+    // other pictures have got.
     bool Save();
     // A copy of this album was saved on another thread, without changes by another run.
     void TakeStored(Album&& saved) { m_stored = std::move(saved.m_stored); }

@@ -149,6 +149,7 @@ void AlbumCopies::UpdateHiddenAlbums() {
             AlbumEntry* const entry = FindWaiting(album->entries, copied.source);
             if (entry) MarkCopied(*entry, copied);
         }
+        if (album) album->SyncWithFolder();
         if (album && !album->Save()) return;
         std::erase_if(m_forHiddenAlbums,
                       [&](const CopiedPicture& copied) { return copied.album == name; });

@@ -61,9 +61,10 @@ void LightTableWindow::AskAboutReturned() {
     Tasks()->Post([this, before] {
         std::vector<std::string> paths;
         for (const AlbumEntry& entry : before) paths.push_back(entry.path);
-        if (!Confirm(m_window, TextWithFileNames(kAreTheSameText, paths))) return;
+        const bool areTheSame = Confirm(m_window, TextWithFileNames(kAreTheSameText, paths));
+        if (IsQuitting()) return;  // nobody has answered
         for (const AlbumEntry& entry : before) {
-            const int n = m_grid->FindPath(entry.path);
+            const int n = areTheSame ? m_grid->FindPath(entry.path) : -1;
             if (n < 0) continue;
             m_grid->Change(n, [&](PictureItem& picture) {
                 picture.comment = entry.comment;
@@ -71,7 +72,8 @@ void LightTableWindow::AskAboutReturned() {
                 picture.mark = entry.mark;
             });
         }
-        m_album->Edited();
+        if (areTheSame) m_album->Save();
+        m_album->ForgetUncertain();
     });
 }
 
@@ -190,6 +192,7 @@ void LightTableWindow::AddToAlbum(const std::string& album, std::vector<PictureI
         m_grid->AddPictures(pictures, corner);
         m_album->Edited();
     } else if (std::optional<Album> other = Album::Open(album)) {
+        other->SyncWithFolder();
         for (const PictureItem& picture : pictures) {
             if (other->Find(picture.path)) continue;
             AlbumEntry entry = MakeAlbumEntry(picture, 1);

@@ -44,6 +44,9 @@ class ShownAlbum {
     std::vector<AlbumEntry> TakeUncertain() {
         return m_album ? m_album->TakeUncertain() : std::vector<AlbumEntry>();
     }
+    void ForgetUncertain() const {
+        if (m_album) m_album->ForgetUncertain();
+    }
     // The program has changed this file, and the grid shows it so.
     void FileSeen(const std::string& path);
 

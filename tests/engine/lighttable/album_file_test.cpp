@@ -245,6 +245,38 @@ TEST_F(AlbumFile, AsksWhoseTextItIsWhenAnotherFileTakesItsName) {
     EXPECT_EQ(before[0].comment, "Grandma");
 }
 
+// Results come into albums whose pictures nobody looks at just then.
+TEST_F(AlbumFile, WaitsWithTheQuestionUntilSomebodyLooksAtTheAlbum) {
+    const std::string scan = InTrip("Scan1.tif"), result = InTrip("result.tif");
+    const auto write = [](const std::string& path, uint16_t level) {
+        TestPicture picture(60, 40, 3, 8);
+        std::ranges::fill(picture.samples, level);
+        WriteTiff(path, picture);
+    };
+    write(scan, 80);
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    album->Find(scan)->comment = "Grandma";
+    ASSERT_TRUE(album->Save());
+    std::filesystem::remove(scan);
+    album->SyncWithFolder();
+    ASSERT_TRUE(album->Save());
+    write(scan, 200);
+    write(result, 120);
+    AddSavedPicturesToAlbums({result});
+
+    const auto lookAgain = [] {
+        std::optional<Album> album = Album::Open("Trip");
+        album->SyncWithFolder();
+        return album->TakeUncertain();
+    };
+    const std::vector<AlbumEntry> before = lookAgain();
+    ASSERT_EQ(before.size(), 1u);
+    EXPECT_EQ(before[0].comment, "Grandma");
+    Album::Open("Trip")->ForgetUncertain();
+    EXPECT_TRUE(lookAgain().empty()) << "answered";
+}
+
 TEST_F(AlbumFile, HardlyGrowsWithEachPictureThatWasDeleted) {
     const auto sizeAfter = [&](int deleted) {
         for (int i = 0; i < deleted; ++i) {

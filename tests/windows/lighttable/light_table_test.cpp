@@ -348,10 +348,13 @@ class AlbumTest : public LightTableTest {
     static void WaitFor(const std::function<bool()>& isDone) {
         EXPECT_TRUE(test::PumpUntil(isDone));
     }
+    POINT AlbumInTree(int row) const {
+        const int scale = GetWindowScale(m_window);
+        return {(2 + 5 + 16 + 5 + 10) * scale, (2 + 20 * row + 10) * scale};
+    }
     void NameAlbum(int row, const char* name) const {
         test::ClickTab(m_window, kSideTabs, 1);
-        const int scale = GetWindowScale(m_window);
-        const POINT label{(2 + 5 + 16 + 5 + 10) * scale, (2 + 20 * row + 10) * scale};
+        const POINT label = AlbumInTree(row);
         test::WhenModal([name](HWND box) {
             SetDlgItemText(box, dialogs::edit_box::kOneLine, name);
             test::ClickItem(box, dialogs::edit_box::kOk);
@@ -921,6 +924,33 @@ TEST_F(AlbumTest, FollowsAPictureThatAnotherProgramRenames) {
     fs::rename(AlbumFolder() + "aside.tif", AlbumFolder() + "2.tif");
     WaitFor([&] { return Stored("2.tif") == "At sea/0" && Stored("sea.tif") == "/0"; });
     EXPECT_EQ(grid.Count(), 3);
+}
+
+// People drop pictures on albums in the tree, which aren't shown then.
+TEST_F(AlbumTest, TextsFollowPicturesAlsoWhereOthersComeBeforeTheAlbumIsShown) {
+    ASSERT_TRUE(SetFileModifiedTime(Folder() + "/1.tif", 1'700'000'000'000'000'000));
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
+    const std::string name = GetCurrentAlbumName();
+    std::optional<Album> album = Album::Open(name);
+    for (AlbumEntry& entry : album->entries) entry.comment = ExtractPathFileName(entry.path);
+    ASSERT_TRUE(album->Save());
+    CreateAlbum("Zoo");
+    SetCurrentAlbumName("Zoo");
+    ShowLightTable();
+
+    fs::rename(album->Folder() + "0.tif", album->Folder() + "aside.tif");
+    fs::rename(album->Folder() + "1.tif", album->Folder() + "0.tif");
+    fs::rename(album->Folder() + "aside.tif", album->Folder() + "1.tif");
+    test::ClickTab(m_window, kSideTabs, 1);
+    POINT first = AlbumInTree(0);
+    MapWindowPoints(Item(kFolderTree), m_window, &first, 1);
+    test::DropOn(m_window, first, {FilesTransfer({Folder() + "/2.tif"})});
+    WaitFor([&] { return fs::exists(album->Folder() + "2.tif"); });
+    SetCurrentAlbumName(name);
+    ShowLightTable();
+    WaitFor([&] { return StoredEntries(false) == 3; });
+    EXPECT_EQ(Stored("0.tif"), "1.tif/0");
+    EXPECT_EQ(Stored("1.tif"), "0.tif/0");
 }
 
 // Also out of view, where it looks only now and then.
