@@ -338,7 +338,7 @@ testing::AssertionResult Photographer::HasItsPages() const {
 
 testing::AssertionResult Photographer::RunsJob(size_t number) {
     const MadeJob& made = m_jobs[number];
-    std::optional<Job> job = OpenJob(JobName(number), {});
+    std::optional<Job> job = OpenJob(JobName(number));
     const std::string& picture = made.picture.path;
     if (!job || !AreSameFile(job->entries.front().path, File(picture))) {
         // It is somewhere else, and there may be another one in its place.

@@ -126,6 +126,13 @@ class JobRunTest : public testing::Test {
         return job;
     }
 
+    static Job OpenAndFind(const std::string& name, const AskForPicture& ask) {
+        Job job = OpenJob(name).value();
+        EntryChoice entries = ChooseAllEntries(job);
+        EXPECT_TRUE(FindMovedPictures(job, entries, ask));
+        return job;
+    }
+
     test::DataHome m_home;
 };
 
@@ -159,7 +166,7 @@ TEST_F(JobRunTest, WritesWhatTheSessionWouldWriteAndLeavesItAlone) {
     const auto store = ReadWholeFile(gSessionFile.Path());
     const auto preferences = ReadWholeFile(gPreferenceFile.Path());
 
-    auto saved = OpenJob("Both", {});
+    auto saved = OpenJob("Both");
     ASSERT_TRUE(saved);
     const auto plan = PlanJob(*saved, ChooseAllEntries(*saved));
     ASSERT_EQ(plan.size(), 2);
@@ -578,26 +585,48 @@ TEST_F(JobRunTest, NamesAFolderThatIsGoneBeforeItRuns) {
     EXPECT_EQ(FindJobProblems(job, PlanJob(job, {0})).missingFolder, File("out"));
 }
 
-// Only those that are to be written.
-TEST_F(JobRunTest, LooksForPicturesThatWereMovedWhileTheJobWasOpen) {
+// A person who gives up in the middle loses neither what was found nor an entry.
+TEST_F(JobRunTest, KeepsWhatWasFoundWhenTheSearchIsStopped) {
+    Open("first.tif");
+    Job job = MakeJob();
+    const std::vector<std::string> names{"first.tif", "second.tif", "third.tif", "fourth.tif"};
+    for (const std::string& name : names) {
+        AddEntry(job, MakeDroppedEntry(CurrentFrame(), File(name)));
+        std::filesystem::remove(File(name));
+    }
+    Write("moved.tif", 50, 50, 100);
+    job.isModified = false;
+    EntryChoice chosen{1, 2, 3};
+    EXPECT_FALSE(FindMovedPictures(job, chosen, [&](const std::string& path) -> MissingPicture {
+        if (path == File("second.tif")) return {MissingPicture::kDrop, {}};
+        if (path == File("third.tif")) return {MissingPicture::kChange, File("moved.tif")};
+        return {};
+    }));
+    EXPECT_TRUE(job.isModified);
+    EXPECT_EQ(chosen, EntryChoice{1});
+    ASSERT_EQ(job.entries.size(), 3);
+    EXPECT_EQ(job.entries[0].path, File("first.tif")) << "it isn't to be written";
+    EXPECT_EQ(job.entries[1].path, File("moved.tif"));
+    EXPECT_EQ(job.entries[2].path, File("fourth.tif"));
+}
+
+// A scan of the same name lies in their places now, and tomorrow they may be there again.
+TEST_F(JobRunTest, DeletesOnlyEntriesWithoutAnyPictureTogether) {
     Open("first.tif");
     Job job = MakeJob();
     for (const char* const name : {"first.tif", "second.tif", "third.tif"})
         AddEntry(job, MakeDroppedEntry(CurrentFrame(), File(name)));
-    for (const char* const name : {"first.tif", "second.tif", "third.tif"})
-        std::filesystem::rename(File(name), File(std::string("moved ") + name));
-    EntryChoice chosen{1, 2};
-    EXPECT_FALSE(FindMovedPictures(job, chosen, {})) << "stopped";
-    EXPECT_EQ(job.entries.size(), 3);
-    ASSERT_TRUE(FindMovedPictures(job, chosen, [&](const std::string& path) {
-        return path == File("second.tif")
-                   ? MissingPicture{MissingPicture::kDrop, {}}
-                   : MissingPicture{MissingPicture::kChange, File("moved third.tif")};
-    }));
-    EXPECT_EQ(chosen, EntryChoice{1});
-    ASSERT_EQ(job.entries.size(), 2);
-    EXPECT_EQ(job.entries[0].path, File("first.tif"));
-    EXPECT_EQ(job.entries[1].path, File("moved third.tif"));
+    for (const char* const name : {"first.tif", "third.tif"}) std::filesystem::remove(File(name));
+    Write("second.tif", 90, 120, 60);
+    EntryChoice chosen = ChooseAllEntries(job);
+    const auto ask = [&](const std::string& path) -> MissingPicture {
+        EXPECT_NE(path, File("third.tif"));
+        return {path == File("first.tif") ? MissingPicture::kDropAll : MissingPicture::kStop, {}};
+    };
+    EXPECT_FALSE(FindMovedPictures(job, chosen, ask, {File("second.tif")}));
+    EXPECT_EQ(chosen, EntryChoice());
+    ASSERT_EQ(job.entries.size(), 1);
+    EXPECT_EQ(job.entries[0].path, File("second.tif"));
 }
 
 TEST_F(JobRunTest, KeepsTheOpenPictureThatAnEntryIsMadeFrom) {
@@ -782,17 +811,15 @@ TEST_F(JobRunTest, FindsMovedPicturesAndKeepsNamesInsideItsFolder) {
     std::filesystem::create_directory(File("new"));
     for (const char* const name : {"first.tif", "second.tif"})
         std::filesystem::rename(File(name), File(std::string("new/") + name));
-    EXPECT_FALSE(OpenJob("Moved", {}));
     int questions = 0;
-    const auto found = OpenJob("Moved", [&](const std::string& path) {
+    const Job found = OpenAndFind("Moved", [&](const std::string& path) {
         ++questions;
         EXPECT_EQ(path, File("first.tif"));
         return MissingPicture{MissingPicture::kChangeAll, File("new/first.tif")};
     });
-    ASSERT_TRUE(found);
     EXPECT_EQ(questions, 1);
-    EXPECT_EQ(found->entries[1].path, File("new/second.tif"));
-    EXPECT_TRUE(found->isModified);
+    EXPECT_EQ(found.entries[1].path, File("new/second.tif"));
+    EXPECT_TRUE(found.isModified);
     EXPECT_TRUE(DeleteJob("Moved"));
     EXPECT_TRUE(ScanJobsFolder().empty());
 }
@@ -832,13 +859,12 @@ TEST_F(JobRunTest, AsksOnceForAScanThatHasGotAnotherName) {
     ASSERT_TRUE(SaveJob(job, "Strip"));
     std::filesystem::rename(File("first.tif"), File("Film 3.tif"));
     int questions = 0;
-    const auto found = OpenJob("Strip", [&](const std::string&) {
+    const Job found = OpenAndFind("Strip", [&](const std::string&) {
         ++questions;
         return MissingPicture{MissingPicture::kChange, File("Film 3.tif")};
     });
-    ASSERT_TRUE(found);
     EXPECT_EQ(questions, 1);
-    for (const JobEntry& entry : found->entries) EXPECT_EQ(entry.path, File("Film 3.tif"));
+    for (const JobEntry& entry : found.entries) EXPECT_EQ(entry.path, File("Film 3.tif"));
 }
 
 TEST_F(JobRunTest, KeepsAJobWithUnsavedChangesForTheRunAfterACrash) {
@@ -887,7 +913,7 @@ TEST_F(JobRunTest, KeepsWhatACrashHasLeftAlsoWhenItCannotBeRead) {
     }
     const std::vector<std::string> saved = ScanJobsFolder();
     ASSERT_EQ(saved.size(), 1);
-    EXPECT_EQ(OpenJob(saved.front(), {})->entries.front().path, File("second.tif"));
+    EXPECT_EQ(OpenJob(saved.front())->entries.front().path, File("second.tif"));
     EXPECT_EQ(FindUnsavedJob()->entries.size(), 2);
     gJob.reset();
     KeepUnsavedJob();
@@ -921,12 +947,11 @@ TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
     std::filesystem::create_directory(File("new"));
     std::filesystem::copy_file(File("first.tif"), File("new/first.tif"));
     std::filesystem::remove(File("first.tif"));
-    auto found = OpenJob("Moved", [&](const std::string&) {
+    Job found = OpenAndFind("Moved", [&](const std::string&) {
         return MissingPicture{MissingPicture::kChange, File("new/first.tif")};
     });
-    ASSERT_TRUE(found);
-    EXPECT_TRUE(RunJobEntries(*found, PlanJob(*found, ChooseAllEntries(*found))));
-    EXPECT_EQ(found->entries[0].Status(), JobStatus::kDone);
+    EXPECT_TRUE(RunJobEntries(found, PlanJob(found, ChooseAllEntries(found))));
+    EXPECT_EQ(found.entries[0].Status(), JobStatus::kDone);
 }
 
 // Scans don't say when they were made, so nothing but the name tells them apart.
@@ -943,7 +968,7 @@ TEST_F(JobRunTest, FollowsPicturesWhoseNamesOthersGet) {
     FollowRenamedFiles({{File("2.tif"), File("3.tif")}, {File("1.tif"), File("2.tif")}});
     EXPECT_EQ(gJob->entries[0].path, File("2.tif"));
     EXPECT_FALSE(HasNewerFile(*gJob)) << "the program has written it itself";
-    const auto saved = OpenJob("Numbered", {});
+    const auto saved = OpenJob("Numbered");
     ASSERT_TRUE(saved);
     EXPECT_EQ(saved->entries[0].path, File("2.tif"));
 
@@ -964,7 +989,7 @@ TEST_F(JobRunTest, WritesWhereItsFolderIsNow) {
     std::filesystem::rename(File("out"), File("wall"));
     FollowRenamedFiles({{File("out"), File("wall")}});
     EXPECT_EQ(gJob->output.path, File("wall/print.tif"));
-    const auto saved = OpenJob("Prints", {});
+    const auto saved = OpenJob("Prints");
     ASSERT_TRUE(saved);
     EXPECT_EQ(saved->output.path, File("wall/print.tif"));
     EXPECT_EQ(LoadJobOutputSettings().path, File("wall/print.tif"));
@@ -989,7 +1014,7 @@ TEST_F(JobRunTest, NamesFilesAfterTheirPicturesAlsoWhenTheseSwapTheirNames) {
     rename("first.tif", "x.tif");
     rename("second.tif", "first.tif");
     rename("x.tif", "second.tif");
-    const auto saved = OpenJob("Class", {});
+    const auto saved = OpenJob("Class");
     ASSERT_TRUE(saved);
     for (const Job& job : {*gJob, *saved}) {
         EXPECT_EQ(job.entries[0].path, File("second.tif"));
@@ -1028,7 +1053,7 @@ TEST_F(JobRunTest, WritesPicturesAsTheLightTableHasTurnedThem) {
     const Orientation now = ReduceOrientation(clockwise);
     FollowTurnedPictures({{File("third.tif"), {}, now}});
     EXPECT_FALSE(HasNewerFile(*gJob));
-    const auto saved = OpenJob("Wedding", {});
+    const auto saved = OpenJob("Wedding");
     ASSERT_TRUE(saved);
     for (const Job& one : {*gJob, *saved}) {
         EXPECT_TRUE(write(one) == turned);
@@ -1166,7 +1191,7 @@ TEST_F(JobRunTest, TakesNoPhotographForAnotherOneOfItsName) {
     AddEntry(job, MakeDroppedEntry(CurrentFrame(), File("card.tif")));
     ASSERT_TRUE(SaveJob(job, "Card"));
     const auto run = [&] {
-        auto saved = OpenJob("Card", {});
+        auto saved = OpenJob("Card");
         EXPECT_TRUE(saved);
         RunJobEntries(*saved, PlanJob(*saved, ChooseAllEntries(*saved)));
         return std::pair(saved->entries[0].Status(), saved->entries[1].Status());
@@ -1195,7 +1220,6 @@ TEST_F(JobRunTest, WritesAChangedScanOnlyForAPersonWhoWantsItAsItIsNow) {
         Write("first.tif", 200, 100, 90);
         const std::vector<std::string> changed = FindChangedPictures(job, {0, 1});
         EXPECT_EQ(changed, std::vector{File("first.tif")});
-        EXPECT_EQ(EntriesOf(PlanWithout(changed, job, EntriesOf(plan))), EntryChoice{1});
         RunJobEntries(job, plan);
         EXPECT_EQ(job.entries[0].Status(), JobStatus::kFailed) << "nobody was asked";
         EXPECT_EQ(job.entries[1].Status(), JobStatus::kDone);

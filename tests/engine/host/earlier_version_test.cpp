@@ -64,7 +64,7 @@ TEST_F(EarlierVersionTest, AllItsWorkIsThere) {
     ASSERT_TRUE(layout && layout->frames.size() == std::size(kPictures));
     EXPECT_EQ(FindOtherPictures(*layout), std::vector<std::string>());
     for (size_t i = 0; i < std::size(kPictures); ++i) {
-        std::optional<Job> job = OpenJob("Job " + std::to_string(i), {});
+        std::optional<Job> job = OpenJob("Job " + std::to_string(i));
         ASSERT_TRUE(job && job->entries.size() == 1);
         EXPECT_EQ(job->entries[0].path, m_person.File(kPictures[i]));
         EXPECT_EQ(FindChangedPictures(*job, {0}), std::vector<std::string>());

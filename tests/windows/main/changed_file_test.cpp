@@ -80,7 +80,7 @@ class ChangedFileTest : public MainWindowTest {
     }
     // Nothing when the entry was refused.
     static std::optional<std::vector<uint8_t>> RunSavedJob() {
-        auto job = OpenJob("Job", {});
+        auto job = OpenJob("Job");
         SetEntryOrientation(job->entries.front(), {});  // the light table may have turned it
         const std::vector<PlannedFile> plan = PlanJob(*job, ChooseAllEntries(*job));
         EXPECT_TRUE(RunJobEntries(*job, plan));

@@ -183,7 +183,7 @@ TEST_F(JobAgainTest, JobsOfOlderVersionsFindTheirFiles) {
             Press(kStart);
             for (JobEntry& entry : gJob->entries) entry.SetFileNumber({});
             ASSERT_TRUE(SaveJob(*gJob, "Old"));
-            ShowJob(OpenJob("Old", {}));
+            ShowJob(OpenJob("Old"));
             EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start") << "all have run";
             Select({0});
             test::AnswerAlert(IDYES);
@@ -271,9 +271,9 @@ TEST_F(JobAgainTest, ANewJobGoesOnBehindTheLastFile) {
             return GetItemText(GetJobWindow(), kNamePreview);
         };
         EXPECT_EQ(nameOfNew(), "Name preview: LET-0003.tif");
-        ShowJob(OpenJob("Older", {}));
+        ShowJob(OpenJob("Older"));
         EXPECT_EQ(nameOfNew(), "Name preview: LET-0003.tif") << "nothing was written for that job";
-        ShowJob(OpenJob("Letters", {}));
+        ShowJob(OpenJob("Letters"));
         Correct(0);
         Replace();
         Press(kStart);
@@ -294,7 +294,7 @@ TEST_F(JobAgainTest, AnOlderJobGoesOnBehindTheNewerOne) {
         AddPrints(1);
         Press(kStart);
         ASSERT_TRUE(SaveJob(*gJob, "Newer"));
-        ShowJob(OpenJob("Older", {}));
+        ShowJob(OpenJob("Older"));
         AddPrints(1);
         Press(kStart);
         EXPECT_EQ(Names(Written()), (std::vector<std::string>{"LET-0001.tif", "LET-0002.tif",

@@ -443,7 +443,7 @@ class JobWalk : public MainWindowTest {
             case 10: {
                 Note("save and open");
                 ASSERT_TRUE(SaveJob(*gJob, "Walk" + m_name));
-                auto job = OpenJob("Walk" + m_name, {});
+                auto job = OpenJob("Walk" + m_name);
                 ASSERT_TRUE(job) << m_steps;
                 return ShowJob(std::move(job));
             }
@@ -481,7 +481,7 @@ class JobWalk : public MainWindowTest {
         }
         if (lines.empty()) return;
         if (gJob->entries.empty()) {
-            auto saved = OpenJob("Walk" + m_name, {});
+            auto saved = OpenJob("Walk" + m_name);
             if (saved) ShowJob(std::move(saved));
         }
         const auto found =

@@ -681,19 +681,22 @@ TEST_F(JobWindowTest, AsksBeforeItTakesTheNextScanOfANameForItsOwn) {
             if (folder + "/" + file.name != first)
                 std::filesystem::remove(folder + "/" + file.name);
         }
+        std::string question;
         const auto startAgain = [&](int answer) {
             for (JobEntry& entry : gJob->entries) entry.settings.status = JobStatus::kWaiting;
-            test::AnswerAlert(answer);
-            // Nobody knows where the first one is.
-            if (answer == IDNO)
+            test::AnswerAlert(answer, [&] { question = test::LastAlert(); });
+            // Nobody knows where the first one is, and the other one is wanted now.
+            if (answer == IDNO) {
                 test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDCANCEL); });
+                test::AnswerAlert(IDYES);
+            }
             Press(kStart);
             EXPECT_EQ(gJob->entries[1].Status(), JobStatus::kDone);
             return gJob->entries[0].Status();
         };
         scan(scans[0], 200);
         EXPECT_EQ(startAgain(IDNO), JobStatus::kWaiting);
-        EXPECT_TRUE(test::LastAlert().ends_with("\nScan1.tif")) << test::LastAlert();
+        EXPECT_TRUE(question.ends_with("\nScan1.tif")) << question;
         EXPECT_TRUE(ReadWholeFile(first) == finished);
         std::filesystem::remove_all(folder);
         std::filesystem::create_directory(folder);
@@ -750,6 +753,81 @@ TEST_F(JobWindowTest, FindsArchivedScansWhoseNamesHaveNewOnes) {
     });
 }
 
+// Cameras begin their numbers anew, and say when each picture was taken.
+TEST_F(JobWindowTest, AsksForPhotographsWhosePlacesOthersHaveBeforeItRuns) {
+    const std::string card = m_home.Folder().File("card"),
+                      archive = m_home.Folder().File("archive"),
+                      folder = m_home.Folder().File("out");
+    for (const std::string& path : {card, archive, folder}) std::filesystem::create_directory(path);
+    const auto take = [&](const std::string& name, const std::string& time) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, time);
+        const auto level = static_cast<uint8_t>(time.back());
+        test::WriteTaggedPicture(card + name, tags, 60, 40, std::vector<uint8_t>(60 * 40, level));
+        return card + name;
+    };
+    const std::vector<std::string> files{take("/1.tif", "2026:12:27 08:00:01"),
+                                         take("/2.tif", "2026:12:27 08:00:02")};
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = files}, *gJob));
+        gJob->output.path = folder + "/Pict";
+        RefreshJobWindow();
+        std::filesystem::rename(files[0], archive + "/1.tif");
+        take("/1.tif", "2026:12:28 12:00:03");
+        const auto start = [&](int button) {
+            test::WhenModal([=](HWND dialog) {
+                ASSERT_EQ(GetDialogId(dialog), dialogs::missing_picture::kDialog);
+                EXPECT_FALSE(
+                    IsWindowEnabled(GetDlgItem(dialog, dialogs::missing_picture::kDropAll)));
+                test::ClickItem(dialog, dialogs::missing_picture::kSearch);
+                test::ClickItem(dialog, button);
+            });
+            Press(kStart);
+            return ListFolder(folder).size();
+        };
+        EXPECT_EQ(start(IDCANCEL), 0) << "nobody has said that the other one is wanted alone";
+        EXPECT_EQ(gJob->entries.size(), 2);
+        test::AnswerFile({archive + "/1.tif"});
+        EXPECT_EQ(start(dialogs::missing_picture::kChange), 2);
+        EXPECT_EQ(gJob->entries[0].path, archive + "/1.tif");
+        gJob->isModified = false;
+    });
+}
+
+// The disk may be there tomorrow, and until then the job has other work.
+TEST_F(JobWindowTest, OpensAJobWhosePicturesAreAway) {
+    RunSession([&](HWND) {
+        RunCommand(kJobsCommand);
+        const std::vector<std::string> files{CopySample("1.jpg"), CopySample("2.jpg"),
+                                             CopySample("3.jpg")};
+        const std::string moved = m_home.Folder().File("moved.jpg");
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
+        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = files}, *gJob));
+        ASSERT_TRUE(SaveJob(*gJob, "Away"));
+        ShowJob(std::nullopt);
+        std::filesystem::rename(files[0], moved);
+        std::filesystem::remove(files[1]);
+        std::filesystem::remove(files[2]);
+        test::AnswerFile({moved});
+        test::WhenModal([](HWND dialog) {
+            test::ClickItem(dialog, dialogs::missing_picture::kSearch);
+            test::ClickItem(dialog, dialogs::missing_picture::kChange);
+        });
+        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDCANCEL); });
+        constexpr int kOpenFirst = 10001;
+        test::AnswerMenu(kOpenFirst);
+        Press(kMenuButton);
+        ASSERT_TRUE(gJob);
+        ASSERT_EQ(gJob->entries.size(), 3);
+        EXPECT_EQ(gJob->entries[0].path, moved);
+        EXPECT_EQ(gJob->entries[1].path, files[1]);
+        EXPECT_TRUE(gJob->isModified) << "what was found can be saved";
+        gJob->isModified = false;
+    });
+}
+
 TEST_F(JobWindowTest, TellsADamagedJobFromOneThatCannotBeReadNow) {
     RunSession([&](HWND) {
         OpenWithEntries();
@@ -757,11 +835,11 @@ TEST_F(JobWindowTest, TellsADamagedJobFromOneThatCannotBeReadNow) {
         const std::string file = FindJobFile("Work");
         const std::string problem = "The job couldn't be opened.\nWork";
         std::filesystem::resize_file(file, std::filesystem::file_size(file) / 2);
-        EXPECT_FALSE(OpenJobAskingForPictures(GetJobWindow(), "Work"));
+        EXPECT_FALSE(OpenSoundJob("Work"));
         EXPECT_EQ(test::LastAlert(), problem);
         std::filesystem::remove(file);
         std::filesystem::create_symlink(file, file);  // leads nowhere else
-        EXPECT_FALSE(OpenJobAskingForPictures(GetJobWindow(), "Work"));
+        EXPECT_FALSE(OpenSoundJob("Work"));
         EXPECT_TRUE(test::LastAlert().starts_with(problem + "\n\nThe file couldn't be read"))
             << test::LastAlert();
     });
@@ -1068,7 +1146,7 @@ TEST_F(JobWindowTest, RunsSeveralJobsAfterOneQuestion) {
         const std::string file = ListFolder(folder).front().name;
         EXPECT_EQ(LatestNews(), "File written: " + file + " (" + folder + ")");
         for (const char* const name : {"First", "Second"}) {
-            const auto job = OpenJob(name, {});
+            const auto job = OpenJob(name);
             ASSERT_TRUE(job);
             EXPECT_EQ(job->entries[0].Status(), JobStatus::kDone) << name;
         }
@@ -1159,7 +1237,7 @@ TEST_F(JobWindowTest, AsksBeforeItReplacesWhatAnotherRunHasSaved) {
         Job other = *gJob;
         const auto save = [] {
             test::Key(GetDlgItem(GetJobWindow(), kEntries), 'S', MK_CONTROL);
-            return OpenJob("Shared", {})->entries.size();
+            return OpenJob("Shared")->entries.size();
         };
         gJob->entries.pop_back();
         EXPECT_EQ(save(), 1);

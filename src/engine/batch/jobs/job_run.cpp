@@ -221,7 +221,8 @@ EntryChoice EntriesOf(const std::vector<PlannedFile>& plan) {
 }
 
 std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries,
-                                             const ProgressReport& progress) {
+                                             const ProgressReport& progress,
+                                             std::vector<std::string>* others) {
     std::vector<std::string> changed;
     int64_t done = 0;
     for (const size_t place : entries) {
@@ -229,9 +230,10 @@ std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& 
         const JobEntry& entry = job.entries[place];
         if (!entry.HasFile() || Contains(changed, entry.path)) continue;
         const PictureIdentity now = IdentifyPicture(entry.path);
-        // The run tells about files that can't be read.
-        if (now.sample != 0 && ComparePhotographs(entry, now) == SamePhotograph::kUnknown)
-            changed.push_back(entry.path);
+        if (now.sample == 0) continue;  // the run tells about files that can't be read
+        const SamePhotograph answer = ComparePhotographs(entry, now);
+        if (answer == SamePhotograph::kUnknown) changed.push_back(entry.path);
+        if (answer == SamePhotograph::kNo && others) others->push_back(entry.path);
     }
     return changed;
 }
@@ -242,13 +244,6 @@ void TakeChangedPictures(const std::vector<std::string>& changed, Job& job) {
         TakePhotographAsItIs(entry);
         job.isModified = true;
     }
-}
-
-std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, const Job& job,
-                                     EntryChoice entries) {
-    std::erase_if(entries,
-                  [&](size_t entry) { return Contains(changed, job.entries[entry].path); });
-    return PlanJob(job, entries, Written::kAgain);
 }
 
 std::string PreviewJobFileName(const Job& job) {

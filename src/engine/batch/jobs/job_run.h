@@ -38,14 +38,12 @@ EntryChoice EntriesOf(const std::vector<PlannedFile>& plan);
 std::string PreviewJobFileName(const Job& job);
 
 // Pictures that were edited since they were put into the job, or others that have got their names:
-// nobody can know, so the person is asked. Each once.
+// nobody can know, so the person is asked. Each once. `others` gets those that surely are others.
 std::vector<std::string> FindChangedPictures(const Job& job, const EntryChoice& entries,
-                                             const ProgressReport& progress = {});
+                                             const ProgressReport& progress = {},
+                                             std::vector<std::string>* others = nullptr);
 // They are wanted as they are now, by all entries.
 void TakeChangedPictures(const std::vector<std::string>& changed, Job& job);
-// They aren't: their entries go on waiting, and the others are planned without them.
-std::vector<PlannedFile> PlanWithout(const std::vector<std::string>& changed, const Job& job,
-                                     EntryChoice entries);
 
 struct JobProblems {
     int obstacle = 0;             // one of those of the plan

@@ -172,16 +172,15 @@ bool SetFormerJobAside() {
 // Finds pictures that were moved, and asks for those that it can't find.
 class PictureFinder {
  public:
-    PictureFinder(const AskForPicture& ask, const JobOutput& output,
-                  const std::vector<std::string>& others)
-        : m_ask(ask), m_output(output), m_others(others) {}
+    PictureFinder(const AskForPicture& ask, Job& job, const std::vector<std::string>& others)
+        : m_ask(ask), m_job(job), m_others(others) {}
 
-    // False: the entry has to go.
-    bool Find(JobEntry& entry, bool& isModified) {
-        const bool isOther = std::ranges::find(m_others, entry.path) != m_others.end();
-        if (!entry.HasFile() || (!isOther && !IsMissing(entry.path))) return true;
-        isModified = true;
-        if (m_dropsAll) return false;
+    MissingPicture::Answer Find(JobEntry& entry) {
+        const bool isOther = std::ranges::find(m_others, entry.path) != m_others.end() &&
+                             !IsOwnPicture(entry, entry.path);
+        if (!entry.HasFile() || (!isOther && !IsMissing(entry.path)))
+            return MissingPicture::kChange;
+        if (m_dropsAll && !isOther) return MissingPicture::kDrop;
         const PathPieces pieces = SplitPath(entry.path);
         // Of one scan there may be many entries.
         std::string path = m_files[entry.path];
@@ -191,35 +190,30 @@ class PictureFinder {
         if (path.size() <= kLongestJobPath && GetFileStatus(path) &&
             !IsOtherPhotograph(entry, path)) {
             Move(entry, path);
-            return true;
+            return MissingPicture::kChange;
         }
         const MissingPicture found = m_ask ? m_ask(entry.path) : MissingPicture{};
-        m_isStopped = found.answer == MissingPicture::kStop;
-        m_dropsAll = found.answer == MissingPicture::kDropAll;
-        if (found.answer < MissingPicture::kChange) return false;
+        m_dropsAll |= found.answer == MissingPicture::kDropAll;
+        if (found.answer < MissingPicture::kChange) return found.answer;
         // Scanners give the same names again and again. The work on one picture stays with it.
         if (IsOtherPhotograph(entry, found.path)) {
             ShowWarning(LoadString(kOtherPhotograph) + "\n" + found.path);
-            return Find(entry, isModified);
+            return Find(entry);
         }
         m_files[entry.path] = found.path;
         if (found.answer == MissingPicture::kChangeAll)
             m_folders[pieces.folder] = SplitPath(found.path).folder;
         Move(entry, found.path);
-        return true;
+        return found.answer;
     }
     // A scanner may have used the name again, and then another picture is there, whose stored work
-    // stays with it. True when the entry's own was found in the new folder.
-    bool FindBehindNamesake(JobEntry& entry) const {
+    // stays with it. The entry's own may be in the new folder.
+    void FindBehindNamesake(JobEntry& entry) const {
         const auto moved = m_folders.find(SplitPath(entry.path).folder);
-        if (!entry.HasFile() || moved == m_folders.end() || IsOwnPicture(entry, entry.path))
-            return false;
+        if (!entry.HasFile() || moved == m_folders.end() || IsOwnPicture(entry, entry.path)) return;
         const std::string path = moved->second + ExtractPathFileName(entry.path);
-        if (path.size() > kLongestJobPath || !IsOwnPicture(entry, path)) return false;
-        MoveEntry(entry, path, m_output);
-        return true;
+        if (path.size() <= kLongestJobPath && IsOwnPicture(entry, path)) Move(entry, path);
     }
-    bool IsStopped() const { return m_isStopped; }
 
  private:
     static bool IsOwnPicture(const JobEntry& entry, const std::string& path) {
@@ -228,15 +222,15 @@ class PictureFinder {
     // The entry needs what is stored for its picture, but not what is stored for a namesake.
     void Move(JobEntry& entry, const std::string& path) const {
         if (IsMissing(entry.path)) MovePictureStore(entry.path, path);
-        MoveEntry(entry, path, m_output);
+        MoveEntry(entry, path, m_job.output);
+        m_job.isModified = true;
     }
 
     const AskForPicture& m_ask;
-    const JobOutput& m_output;
+    Job& m_job;
     const std::vector<std::string>& m_others;
     std::map<std::string, std::string> m_files, m_folders;  // their new places
     bool m_dropsAll = false;
-    bool m_isStopped = false;
 };
 
 }  // namespace
@@ -349,29 +343,25 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
 
 bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask,
                        const std::vector<std::string>& others) {
-    PictureFinder finder(ask, job.output, others);
-    std::vector<JobEntry> entries;
-    EntryChoice left;
-    bool isModified = job.isModified;
-    for (size_t place = 0; place < job.entries.size(); ++place) {
-        JobEntry entry = job.entries[place];
-        const bool isChosen = std::ranges::binary_search(chosen, place);
-        if (isChosen && !finder.Find(entry, isModified)) {
-            if (finder.IsStopped()) return false;
-            continue;
-        }
-        if (isChosen) left.push_back(entries.size());
-        entries.push_back(std::move(entry));
+    PictureFinder finder(ask, job, others);
+    EntryChoice found, dropped;
+    for (const size_t place : chosen) {
+        const MissingPicture::Answer answer = finder.Find(job.entries[place]);
+        if (answer >= MissingPicture::kChange) found.push_back(place - dropped.size());
+        if (answer == MissingPicture::kDrop || answer == MissingPicture::kDropAll)
+            dropped.push_back(place);
     }
+    const bool isComplete = found.size() + dropped.size() == chosen.size();
+    job.isModified |= !dropped.empty();
+    for (auto place = dropped.rbegin(); place != dropped.rend(); ++place)
+        job.entries.erase(job.entries.begin() + *place);
     // Only now the new folders are known.
-    for (const size_t place : left) isModified |= finder.FindBehindNamesake(entries[place]);
-    job.entries = std::move(entries);
-    job.isModified = isModified;
-    chosen = std::move(left);
-    return true;
+    for (const size_t place : found) finder.FindBehindNamesake(job.entries[place]);
+    chosen = std::move(found);
+    return isComplete;
 }
 
-std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
+std::optional<Job> OpenJob(const std::string& name) {
     const FileMark file = GetFileMark(FindJobFile(name));
     const auto bytes = ReadWholeFile(FindJobFile(name));
     const JobOutput latest = LoadJobOutputSettings();
@@ -385,9 +375,7 @@ std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask) {
     int16_t& last = stored->output.options.counterOffset;
     if (GetSeries(latest) == GetSeries(stored->output))
         last = std::max(last, latest.options.counterOffset);
-    Job job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
-    EntryChoice all = ChooseAllEntries(job);
-    return FindMovedPictures(job, all, ask) ? std::optional(std::move(job)) : std::nullopt;
+    return Job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
 }
 
 }  // namespace qm

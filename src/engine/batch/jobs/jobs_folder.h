@@ -50,9 +50,9 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures);
 // What becomes of an entry whose picture isn't where it was.
 struct MissingPicture {
     enum Answer {
-        kStop,       // the job isn't opened
+        kStop,       // it stays in the job without one
         kDrop,       // the entry leaves the job
-        kDropAll,    // and so do all others without a picture
+        kDropAll,    // and so do all others whose pictures are missing
         kChange,     // the picture is at `path` now
         kChangeAll,  // and so are others from the same folder
     } answer = kStop;
@@ -61,11 +61,11 @@ struct MissingPicture {
 using AskForPicture = std::function<MissingPicture(const std::string& path)>;
 
 // Looks for the pictures of the chosen entries that aren't where they were, or where the person
-// says that there are others now. Afterwards `chosen` has the places of those that are left. False,
-// and the job unchanged, when `ask` stopped it.
+// says that there are `others` now. Afterwards `chosen` has the places of those that have theirs.
+// False when some stay in the job without.
 bool FindMovedPictures(Job& job, EntryChoice& chosen, const AskForPicture& ask,
                        const std::vector<std::string>& others = {});
-// Nothing when there is no sound job of this name for the source in use, or `ask` stopped it.
-std::optional<Job> OpenJob(const std::string& name, const AskForPicture& ask);
+// Nothing when there is no sound job of this name for the source in use.
+std::optional<Job> OpenJob(const std::string& name);
 
 }  // namespace qm

@@ -95,7 +95,11 @@ bool Save(bool asksForName) {
 
 void OpenSavedJob(const std::string& name) {
     if (!ConfirmJobSaving()) return;
-    if (auto job = OpenJobAskingForPictures(GetJobWindow(), name)) ShowJob(std::move(job));
+    auto job = OpenSoundJob(name);
+    if (!job) return;
+    EntryChoice entries = ChooseAllEntries(*job);
+    FindMovedPictures(*job, entries, AskForMissingPictures(GetJobWindow()));
+    ShowJob(std::move(job));
 }
 
 void DeleteSavedJobs(const std::vector<std::string>& names, const std::string& question) {
@@ -184,14 +188,9 @@ void SaveOpenJob() {
     if (MayChangeJob() && gJob) Save(false);
 }
 
-std::optional<Job> OpenJobAskingForPictures(HWND owner, const std::string& name) {
-    bool isStopped = false;
-    auto job = OpenJob(name, [&](const std::string& path) {
-        MissingPicture found = RunMissingFileDialog(owner, path);
-        isStopped = found.answer == MissingPicture::kStop;
-        return found;
-    });
-    if (job || isStopped) return job;
+std::optional<Job> OpenSoundJob(const std::string& name) {
+    auto job = OpenJob(name);
+    if (job) return job;
     // A damaged file says nothing more.
     const std::string obstacle = DescribeCopyObstacle({FindJobFile(name)}, "");
     ShowWarning(LoadString(kCannotOpen) + "\n" + name + (obstacle.empty() ? "" : "\n\n") +

@@ -16,9 +16,8 @@ void RunJobMenu(int button);
 void StartNewJob();
 void SaveOpenJob();
 
-// A saved job. Asks for pictures that aren't where they were. Nothing when the person has stopped
-// it, or was told that it can't be opened.
-std::optional<Job> OpenJobAskingForPictures(HWND owner, const std::string& name);
+// A saved job. Nothing when the person was told that it can't be opened.
+std::optional<Job> OpenSoundJob(const std::string& name);
 void ShowJobNotSaved(const std::string& name);
 
 // Asks about unsaved changes of the open job. False when the person wants to go on working.

@@ -25,6 +25,7 @@ enum Text {
     kOtherType = 1629,
     kSaveAsTiff = 1630,
     kNoFolder = 62401,
+    kRunWithoutThem = 62932,
 };
 
 bool AskForTiff(HWND owner, int obstacle) {
@@ -47,28 +48,43 @@ std::optional<std::vector<std::string>> FindInJobs(HWND owner, const std::vector
     return found;
 }
 
-}  // namespace
-
-bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
-    const auto found =
-        FindInJobs(owner, jobs, [](const Job& job, const auto& plan, const auto& progress) {
-            return FindChangedPictures(job, EntriesOf(plan), progress);
-        });
-    if (!found) return false;
-    const std::vector<std::string>& changed = *found;
-    if (changed.empty()) return true;
-    if (MayUseChangedPictures(owner, changed)) {
-        for (const auto& [job, plan] : jobs) TakeChangedPictures(changed, job);
-        return true;
-    }
-    // A scanner may have used their names again, and they are in an archive by now.
-    const auto ask = [&](const std::string& path) { return RunMissingFileDialog(owner, path); };
+// Entries whose pictures aren't found leave the plans. False when nothing is to run then.
+bool FindPictures(HWND owner, const std::vector<PlannedJob>& jobs,
+                  const std::vector<std::string>& others) {
+    const AskForPicture ask = AskForMissingPictures(owner);
+    bool isComplete = true, isEmpty = true;
     for (const auto& [job, plan] : jobs) {
         EntryChoice entries = EntriesOf(plan);
-        FindMovedPictures(job, entries, ask, changed);
-        plan = PlanWithout(changed, job, std::move(entries));
+        isComplete &= FindMovedPictures(job, entries, ask, others);
+        plan = PlanJob(job, entries, Written::kAgain);
+        isEmpty &= plan.empty();
     }
-    return AskAboutChangedPictures(owner, jobs);  // nobody knows yet what was found
+    return !isEmpty && (isComplete || Confirm(owner, kRunWithoutThem));
+}
+
+// Pictures that may be others by now, each once.
+bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
+    std::vector<std::string> others;
+    const auto changed =
+        FindInJobs(owner, jobs, [&](const Job& job, const auto& plan, const auto& progress) {
+            return FindChangedPictures(job, EntriesOf(plan), progress, &others);
+        });
+    if (!changed) return false;
+    if (MayUseChangedPictures(owner, *changed)) {
+        for (const auto& [job, plan] : jobs) TakeChangedPictures(*changed, job);
+    } else {
+        std::ranges::copy(*changed, std::back_inserter(others));
+    }
+    if (others.empty()) return true;
+    // A scanner or a camera may have used their names again, and they are in an archive by now.
+    // Nobody knows yet what is found there.
+    return FindPictures(owner, jobs, others) && AskAboutChangedPictures(owner, jobs);
+}
+
+}  // namespace
+
+bool FindJobPictures(HWND owner, const std::vector<PlannedJob>& jobs) {
+    return FindPictures(owner, jobs, {}) && AskAboutChangedPictures(owner, jobs);
 }
 
 bool MayReplaceResults(HWND owner, const std::vector<PlannedJob>& jobs) {

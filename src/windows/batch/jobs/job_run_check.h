@@ -9,14 +9,14 @@
 
 namespace qm {
 
-// Asks once about all pictures of these jobs that may be others by now. Those that aren't wanted
-// are looked for elsewhere, and leave the plans where the person stops that. False when the person
-// stopped the look at the files.
 struct PlannedJob {
     Job& job;
     std::vector<PlannedFile>& plan;
 };
-bool AskAboutChangedPictures(HWND owner, const std::vector<PlannedJob>& jobs);
+// Looks for pictures that were moved, and for those in whose places there are others by now; where
+// nobody can know, the person is asked. Entries whose pictures aren't found stay in their jobs and
+// leave the plans. False when nothing is to run.
+bool FindJobPictures(HWND owner, const std::vector<PlannedJob>& jobs);
 // Whether files may go that were made of other photographs.
 bool MayReplaceResults(HWND owner, const std::vector<PlannedJob>& jobs);
 

@@ -535,23 +535,16 @@ void JobWindow::FollowSelection() {
 void JobWindow::Start() {
     if (!IsIdle()) return;
     const bool hasSelection = !Selection().empty();
-    EntryChoice chosen = ChosenEntries();
-    std::erase_if(chosen, [](size_t entry) { return !IsToBeWritten(gJob->entries[entry]); });
-    if (chosen.empty()) {
+    std::vector<PlannedFile> plan = PlanJob(*gJob, ChosenEntries());
+    if (plan.empty()) {
         const int text = hasSelection ? kSelectedHaveRun : kAllHaveRun;
         return ShowNothingToRun(m_window, text, LoadString(kResetStatusText));
     }
     const size_t before = gJob->entries.size();
-    const auto ask = [this](const std::string& path) {
-        return RunMissingFileDialog(m_window, path);
-    };
-    if (!FindMovedPictures(*gJob, chosen, ask)) return;
-    std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
-    const bool isStopped = !AskAboutChangedPictures(m_window, {{*gJob, plan}});
+    const bool isStopped = !FindJobPictures(m_window, {{*gJob, plan}});
     Refresh();
     if (gJob->entries.size() != before) Select(hasSelection ? EntriesOf(plan) : EntryChoice());
-    if (isStopped || plan.empty() ||
-        !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
+    if (isStopped || !ConfirmJobRun(m_window, FindJobProblems(*gJob, plan)) ||
         !MayReplaceResults(m_window, {{*gJob, plan}})) {
         return;
     }

@@ -40,6 +40,7 @@ class MissingPictureDialog : public DialogPanelBase {
         SetItemText(m_window, kOldFolder, SplitPath(m_path).folder);
         EnableItem(m_window, kChange, false);
         EnableItem(m_window, kChangeAll, false);
+        EnableItem(m_window, kDropAll, IsMissing(m_path));
         MessageBeep();
         return true;
     }
@@ -90,8 +91,13 @@ class MissingPictureDialog : public DialogPanelBase {
 
 }  // namespace
 
-MissingPicture RunMissingFileDialog(HWND owner, const std::string& path) {
-    return MissingPictureDialog(owner, path).Ask();
+AskForPicture AskForMissingPictures(HWND owner) {
+    return [owner, isStopped = false](const std::string& path) mutable {
+        const MissingPicture answer =
+            isStopped ? MissingPicture() : MissingPictureDialog(owner, path).Ask();
+        isStopped = answer.answer == MissingPicture::kStop;
+        return answer;
+    };
 }
 
 }  // namespace qm

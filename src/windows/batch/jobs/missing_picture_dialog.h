@@ -1,13 +1,12 @@
-// Asks for a picture that a saved job names and that isn't there any more.
+// Asks for pictures that a job names and that aren't there any more.
 #pragma once
-
-#include <string>
 
 #include "engine/batch/jobs/jobs_folder.h"
 #include "platform/window.h"
 
 namespace qm {
 
-MissingPicture RunMissingFileDialog(HWND owner, const std::string& path);
+// For one search: after "Cancel" it asks for no further ones.
+AskForPicture AskForMissingPictures(HWND owner);
 
 }  // namespace qm

@@ -137,7 +137,7 @@ class MultiJobDialog : public DialogPanelBase {
         if (jobs.empty() || HaveAllRun(jobs)) return;
         std::vector<PlannedJob> planned;
         for (auto& [job, plan] : jobs) planned.push_back({job, plan});
-        if (!AskAboutChangedPictures(m_window, planned)) return;
+        if (!FindJobPictures(m_window, planned)) return;
         const bool sharesFiles = HaveSameFiles(jobs);
         if (!MayRun(jobs, planned, sharesFiles)) return;
         SetHelpLine("");
@@ -170,7 +170,7 @@ class MultiJobDialog : public DialogPanelBase {
     }
 
     bool Open(const std::string& name) {
-        auto job = OpenJobAskingForPictures(m_window, name);
+        auto job = OpenSoundJob(name);
         if (!job) return false;
         ShowJob(std::move(job));
         return true;
