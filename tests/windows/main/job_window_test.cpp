@@ -796,35 +796,20 @@ TEST_F(JobWindowTest, AsksForPhotographsWhosePlacesOthersHaveBeforeItRuns) {
     });
 }
 
-// The disk may be there tomorrow, and until then the job has other work.
-TEST_F(JobWindowTest, OpensAJobWhosePicturesAreAway) {
+// Its disk may be there tomorrow.
+TEST_F(JobWindowTest, LeavesASavedJobAsItIsWhenTheSearchForItsPicturesIsStopped) {
     RunSession([&](HWND) {
-        RunCommand(kJobsCommand);
-        const std::vector<std::string> files{CopySample("1.jpg"), CopySample("2.jpg"),
-                                             CopySample("3.jpg")};
-        const std::string moved = m_home.Folder().File("moved.jpg");
-        test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDOK); });
-        ASSERT_TRUE(AddDroppedToJob(GetJobWindow(), {.files = files}, *gJob));
+        OpenWithEntries();
+        const size_t entries = gJob->entries.size();
+        gJob->entries.front().path = m_home.Folder().File("away.jpg");
         ASSERT_TRUE(SaveJob(*gJob, "Away"));
         ShowJob(std::nullopt);
-        std::filesystem::rename(files[0], moved);
-        std::filesystem::remove(files[1]);
-        std::filesystem::remove(files[2]);
-        test::AnswerFile({moved});
-        test::WhenModal([](HWND dialog) {
-            test::ClickItem(dialog, dialogs::missing_picture::kSearch);
-            test::ClickItem(dialog, dialogs::missing_picture::kChange);
-        });
         test::WhenModal([](HWND dialog) { test::ClickItem(dialog, IDCANCEL); });
         constexpr int kOpenFirst = 10001;
         test::AnswerMenu(kOpenFirst);
         Press(kMenuButton);
-        ASSERT_TRUE(gJob);
-        ASSERT_EQ(gJob->entries.size(), 3);
-        EXPECT_EQ(gJob->entries[0].path, moved);
-        EXPECT_EQ(gJob->entries[1].path, files[1]);
-        EXPECT_TRUE(gJob->isModified) << "what was found can be saved";
-        gJob->isModified = false;
+        EXPECT_FALSE(gJob);
+        EXPECT_EQ(OpenJob("Away")->entries.size(), entries);
     });
 }
 

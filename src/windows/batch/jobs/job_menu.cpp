@@ -98,8 +98,8 @@ void OpenSavedJob(const std::string& name) {
     auto job = OpenSoundJob(name);
     if (!job) return;
     EntryChoice entries = ChooseAllEntries(*job);
-    FindMovedPictures(*job, entries, AskForMissingPictures(GetJobWindow()));
-    ShowJob(std::move(job));
+    if (FindMovedPictures(*job, entries, AskForMissingPictures(GetJobWindow())))
+        ShowJob(std::move(job));
 }
 
 void DeleteSavedJobs(const std::vector<std::string>& names, const std::string& question) {
