@@ -85,6 +85,8 @@ class Album {
     // which files have the names now: whoever hasn't synced before leaves texts with names that
     // other pictures have got.
     bool Save();
+    // The program has changed the file itself, or given it this name.
+    void FileSeen(const std::string& path, const FileMark& mark) { m_seen[path] = mark; }
     // A copy of this album was saved on another thread, without changes by another run.
     void TakeStored(Album&& saved) { m_stored = std::move(saved.m_stored); }
     // The album's folder has another name now.

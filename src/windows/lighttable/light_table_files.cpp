@@ -157,6 +157,7 @@ void LightTableWindow::RenamePicture(const std::string& path, const std::string&
     }
     m_album->Save();
     FollowRenamedPictures({{path, newPath}});
+    m_album->FileSeen(newPath);
     FileChanged(path);  // the next picture may get this name
     if (const int n = m_grid->FindPath(path); n >= 0) {
         m_grid->Change(n, [&](PictureItem& picture) { picture.path = newPath; });

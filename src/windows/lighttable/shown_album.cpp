@@ -94,7 +94,9 @@ bool ShownAlbum::TakeListing(const PictureListing& now) {
 void ShownAlbum::FileSeen(const std::string& path) {
     if (!m_album || SplitPath(path).folder != Folder()) return;
     m_look.Outdate();
-    m_files[ExtractPathFileName(path)] = GetFileMark(path);
+    const FileMark mark = GetFileMark(path);
+    m_files[ExtractPathFileName(path)] = mark;
+    m_album->FileSeen(path, mark);
 }
 
 // --- Saving ---------------------------------------------------------------------------------

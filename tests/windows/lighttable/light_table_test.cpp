@@ -835,13 +835,13 @@ TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
             EXPECT_GT(GetDibBits(*view[place].GetThumbnail())[2 - n], 250) << first + n;
         }
     };
-    const auto rename = [&](int item, POINT picture, Menu menu) {
+    const auto rename = [&](int item, POINT picture, Menu menu, const char* names) {
         WaitFor([] { return GetLightTableWindow()->CanHide(); });
         test::AnswerMenu(menu.selectAll);
         test::Click(Item(item), picture, VK_RBUTTON);
-        test::WhenModal([](HWND dialog) {
+        test::WhenModal([names](HWND dialog) {
             test::ClickItem(dialog, dialogs::move_and_rename::kExpert);
-            test::TypeInto(dialog, dialogs::move_and_rename::kTemplate, "%Ix01-1-01");
+            test::TypeInto(dialog, dialogs::move_and_rename::kTemplate, names);
             test::ClickItem(dialog, IDOK);
         });
         test::AnswerMenu(menu.moveAndRename);
@@ -851,16 +851,34 @@ TEST_F(AlbumTest, ShowsEachPictureOfASeriesUnderItsNewName) {
     const PictureView& grid = GetLightTableWindow()->Grid();
     expectColors(overview, Folder() + "/", 0);
     expectColors(grid, AlbumFolder(), 0);
-    rename(kOverview, Cell(1), kOverviewMenu);
+    rename(kOverview, Cell(1), kOverviewMenu, "%Ix01-1-01");
     expectColors(overview, Folder() + "/", 1);
     std::optional<Album> album = Album::Open(GetCurrentAlbumName());
     for (AlbumEntry& entry : album->entries) entry.comment = ExtractPathFileName(entry.path);
     ASSERT_TRUE(album->Save());
     TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});  // looks again
     const int scale = GetWindowScale(m_window);
-    rename(kAlbum, {300 * scale, 100 * scale}, kAlbumMenu);
+    const POINT inAlbum{300 * scale, 100 * scale};
+    rename(kAlbum, inAlbum, kAlbumMenu, "%Ix01-1-01");
     expectColors(grid, AlbumFolder(), 1);
     EXPECT_EQ(Stored("1.tif") + Stored("2.tif") + Stored("3.tif"), "0.tif/01.tif/02.tif/0");
+
+    // Of pictures without a word the album knows the files only by their times.
+    const auto place = [&](int n) {
+        return grid[grid.FindPath(AlbumFolder() + std::to_string(n) + ".tif")].cellRect;
+    };
+    album = Album::Open(GetCurrentAlbumName());
+    for (AlbumEntry& entry : album->entries) entry.comment.clear();
+    ASSERT_TRUE(album->Save());
+    for (int n = 1; n <= 3; ++n) {
+        ASSERT_TRUE(SetFileModifiedTime(AlbumFolder() + std::to_string(n) + ".tif",
+                                        (1'700'000'000 + n) * int64_t{1'000'000'000}));
+    }
+    TheSessionView().PicturesSaved({AlbumFolder() + "1.tif"});  // looks again
+    const std::vector<RECT> places{place(1), place(2), place(3)};
+    rename(kAlbum, inAlbum, kAlbumMenu, "%Ix01-2-01");
+    expectColors(grid, AlbumFolder(), 2);
+    EXPECT_EQ((std::vector{place(2), place(3), place(4)}), places);
 }
 
 // Whoever sees the old picture under a name deletes another one.
