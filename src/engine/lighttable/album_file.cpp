@@ -435,6 +435,7 @@ std::optional<Album> Album::Open(const std::string& name) {
 bool Album::SyncWithFolder() {
     bool isChanged = false;
     for (AlbumEntry& entry : entries) {
+        if (HasArrived(entry)) entry.path = m_folder + ExtractPathFileName(entry.path);
         // Of a source with a very long path only the name may be left.
         if (entry.waitsForCopy && LiesIn(entry.path, m_folder)) {
             entry.waitsForCopy = false;
@@ -453,6 +454,14 @@ bool Album::SyncWithFolder() {
         return !isPicture || !listed.insert(entry.path).second;
     });
     return isChanged || gone != 0;
+}
+
+// Turned ones are copied again: nobody knows whether the copy was turned before the stop.
+bool Album::HasArrived(const AlbumEntry& entry) {
+    if (!entry.waitsForCopy || entry.turn) return false;
+    const std::string copy = m_folder + ExtractPathFileName(entry.path);
+    const FileMark source = entry.cardFile.value_or(GetFileMark(entry.path));
+    return source != FileMark() && GetFileMark(copy) == source && !Find(copy);
 }
 
 bool Album::AddNewPictures() {

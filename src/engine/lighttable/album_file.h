@@ -70,7 +70,8 @@ class Album {
 
     // Adds the pictures that lie in the folder and aren't listed, follows those that another
     // program has renamed, and drops those whose files are gone. These are as they were when they
-    // come back. Waiting pictures stay as they are. Answers whether anything changed.
+    // come back. Waiting pictures stay as they are, unless their copy is there. Answers whether
+    // anything changed.
     bool SyncWithFolder();
     // The same, but drops none: programs that save a picture anew may take its file away for a
     // while.
@@ -98,6 +99,8 @@ class Album {
     AlbumEntry* Find(const std::string& path);
 
  private:
+    // The program may have been stopped before it could note the copy, which keeps size and time.
+    bool HasArrived(const AlbumEntry& entry);
     // A file with the size and time that another one had is that one, where only one fits. Pictures
     // may have got each other's names. Answers whether any was renamed.
     bool FollowRenamed(const AbsentPictures& names, const std::vector<FolderEntry>& files);

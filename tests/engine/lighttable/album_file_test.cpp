@@ -98,6 +98,37 @@ TEST_F(AlbumFile, FollowsItsFolderButLeavesWaitingPicturesAlone) {
     EXPECT_FALSE(album->SyncWithFolder());
 }
 
+// The program was stopped between the copies and the next writing of the album.
+TEST_F(AlbumFile, TakesNoPictureTwiceWhoseCopyIsThere) {
+    const std::string source = Temp().Path().string() + "/scans/";
+    std::filesystem::create_directory(source);
+    std::optional<Album> album = Album::Open("Trip");
+    const std::vector<std::string> names{"copied.tif", "from a card.tif", "turned.tif",
+                                         "once more.tif", "next of its name.tif"};
+    for (const std::string& name : names) {
+        AlbumEntry& entry = album->entries.emplace_back();
+        entry.path = source + name;
+        entry.waitsForCopy = true;
+        for (const std::string& path : {entry.path, InTrip(name)}) {
+            Write(path, "x");
+            SetFileModifiedTime(path, 1'700'000'000'123'456'789);
+        }
+    }
+    album->entries[1].cardFile = GetFileMark(source + names[1]);
+    std::filesystem::remove(source + names[1]);
+    album->entries[2].turn = WaitingTurn{{false, false, true}, WaitingTurn::kWaits};
+    album->entries.emplace_back().path = InTrip(names[3]);
+    SetFileModifiedTime(source + names[4], 1'800'000'000'000'000'000);
+
+    EXPECT_TRUE(album->SyncWithFolder());
+    for (const std::string& name : names) {
+        const bool isCopied = name == names[0] || name == names[1];
+        EXPECT_TRUE(album->Find(InTrip(name))) << name;
+        EXPECT_EQ(album->Find(source + name) == nullptr, isCopied) << name;
+    }
+    EXPECT_EQ(album->entries.size(), 8) << "five files, and three that wait";
+}
+
 TEST_F(AlbumFile, KnowsPicturesAgainThatWereAway) {
     const std::string photograph = InTrip("photo.tif"), scan = InTrip("Scan1.tif");
     const auto write = [](const std::string& path, uint16_t level) {
