@@ -356,6 +356,18 @@ TEST_F(UndoTest, ASliderThatIsHeldTakesOneStep) {
     });
 }
 
+TEST_F(UndoTest, ASliderThatIsMovedAgainAfterAClickElsewhereTakesAnotherStep) {
+    RunSession([](HWND window) {
+        test::Key(ExposureSlider(), VK_RIGHT);
+        test::Click(GetDlgItem(window, kMirrorCommand), {5, 3});
+        const FrameSettings mirrored = CurrentFrame();
+        test::Key(ExposureSlider(), VK_RIGHT);
+        ASSERT_NE(CurrentFrame(), mirrored);
+        Undo();
+        EXPECT_EQ(CurrentFrame(), mirrored);
+    });
+}
+
 // What the person gives up while drawing must neither change the mask nor close the dialog.
 TEST_F(UndoTest, EscapeWhileAMaskIsDrawnChangesNone) {
     RunSession([](HWND) {

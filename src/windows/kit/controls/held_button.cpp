@@ -9,12 +9,20 @@
 namespace qm {
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 struct HeldControl {
     HWND control;
     int position = 0;  // of a slider, when it was pressed
     bool hasMoved = false;
 };
 HeldControl gHeld;  // there is one mouse
+
+struct {
+    HWND slider;
+    bool isMoving = false;
+    Clock::time_point time;
+} gLastSlide;
 
 bool IsSlider(HWND control) { return GetWindowType(control) == WindowType::TrackBar; }
 
@@ -37,7 +45,6 @@ bool TakeKeysOfDrag() {
 }
 
 bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step, int pause) {
-    using Clock = std::chrono::steady_clock;
     const auto interval = std::chrono::milliseconds(milliseconds);
     auto next = Clock::now() + std::max(interval, std::chrono::milliseconds(pause));
     step();
@@ -53,6 +60,7 @@ bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step, int pa
 
 void HoldControl(HWND control) {
     gHeld = {control, IsSlider(control) ? static_cast<int>(SendMessage(control, TBM_GETPOS)) : 0};
+    if (control) gLastSlide = {};
 }
 
 // The release may have gone to another window, such as the list of a combo box.
@@ -76,25 +84,20 @@ void LetGoOfControl() {
 }
 
 bool BeginsSliding(HWND slider, int code) {
-    using Clock = std::chrono::steady_clock;
     constexpr std::chrono::seconds kRest(1);  // longer than a key waits before it repeats
-    static struct {
-        HWND slider;
-        bool isMoving = false;
-        Clock::time_point time;
-    } last;
     const auto now = Clock::now();
-    const bool goesOn = last.slider == slider && (last.isMoving || now - last.time < kRest);
-    last = {slider, code != TB_ENDTRACK, now};
+    const bool goesOn =
+        gLastSlide.slider == slider && (gLastSlide.isMoving || now - gLastSlide.time < kRest);
+    gLastSlide = {slider, code != TB_ENDTRACK, now};
     // The wheel isn't held, and a key that is may send releases, too.
     return IsControlHeld() ? !std::exchange(gHeld.hasMoved, true) : !goesOn;
 }
 
 bool DoubleClicks::IsSecond(int button) {
-    const auto now = std::chrono::steady_clock::now();
+    const auto now = Clock::now();
     const bool isSecond = m_button == button && now - m_time <= m_interval;
     m_button = button;
-    m_time = isSecond ? std::chrono::steady_clock::time_point() : now;  // a third one is a first
+    m_time = isSecond ? Clock::time_point() : now;  // a third one is a first
     return isSecond;
 }
 
