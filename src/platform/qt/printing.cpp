@@ -206,6 +206,7 @@ class ChosenPaper : public QObject {
     // Comparing what was chosen before and after wouldn't do: who sees the usual paper there and
     // wants it would get the other one.
     void ShowOptionsIn(const QDialog& dialog) const {
+        if (m_printer.printerName() != m_name) return;  // options of one name mean something else
         const auto chosen = [this](const char* option) {
             const qsizetype name = m_options.indexOf(option);
             return name < 0 ? QString() : m_options.value(name + 1);

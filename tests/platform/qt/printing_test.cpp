@@ -306,6 +306,24 @@ TEST_F(RealPrinter, AnotherPrinterGetsThePaperAlsoWhenItLeavesMoreWhite) {
     test::RunProgram("lpadmin -x white");
 }
 
+TEST_F(RealPrinter, AnotherPrinterBeginsWithItsOwnQuality) {
+    test::RunProgram(
+        "lpadmin -p other -E -v file:///dev/null "
+        "-P /usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd 2>&1");
+    const auto chooseOther = [](Printer& printer) {
+        test::AnswerPrint(
+            {.inDialog = true, .choices = {{"printers", "other"}, {"pageSizeCombo", "A5"}}});
+        EXPECT_TRUE(printer.RunPrintDialog(nullptr));
+        EXPECT_EQ(printer.Name(), "other");
+        return printer.SaveSettings();
+    };
+    Printer usual;
+    test::AnswerPrint({.inDialog = true, .choices = {{"pageSizeCombo", "A5"}, {"", "1200 dpi"}}});
+    EXPECT_TRUE(m_printer.RunPrintDialog(nullptr));
+    EXPECT_EQ(chooseOther(m_printer), chooseOther(usual));
+    test::RunProgram("lpadmin -x other");
+}
+
 TEST_F(RealPrinter, KeepsItsPaperWhenAFileGetsAnother) {
     m_printer.SetPaperSize({210, 297});
     const auto settings = m_printer.SaveSettings();
