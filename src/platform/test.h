@@ -70,6 +70,7 @@ struct PrintAnswer {
     // What is chosen there: boxes by Qt's names, and the entries that people see. An empty name
     // stands for the first box that has the entry.
     std::vector<std::pair<std::string, std::string>> choices = {};
+    std::string thenPrinter = {};  // chosen after all that
 };
 void AnswerPrint(PrintAnswer answer);
 // Stands for the trash of the desktop until the end of the test. Without one there is no trash.

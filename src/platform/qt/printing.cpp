@@ -162,6 +162,8 @@ class ChosenPaper : public QObject {
                     qobject_cast<QDialog*>(static_cast<const QWidget*>(object)->window())) {
                 ShowOptionsIn(*dialog);
                 connect(dialog, &QDialog::accepted, this, [this] { m_isChosenAnew = true; });
+                // When another printer is chosen, Qt makes a new one.
+                connect(dialog, &QDialog::destroyed, this, [this] { m_isChosenAnew = false; });
                 // Qt has gone back to what it showed itself.
                 connect(dialog, &QDialog::rejected, this, [this, object, dialog] {
                     if (m_isChosenAnew) return;

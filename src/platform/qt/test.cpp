@@ -383,7 +383,7 @@ void AnswerInDialog(const test::PrintAnswer& answer) {
         }
         return hasAll;
     };
-    QTimer::singleShot(0, [choose] {
+    QTimer::singleShot(0, [choose, printer = ToQt(answer.thenPrinter)] {
         auto* const dialog = qobject_cast<QDialog*>(OpenQtDialog());
         if (!choose(dialog)) {
             QTimer::singleShot(0, [choose] {
@@ -393,6 +393,7 @@ void AnswerInDialog(const test::PrintAnswer& answer) {
             });
             dialog->findChild<QPushButton*>("properties")->click();
         }
+        if (!printer.isEmpty()) dialog->findChild<QComboBox*>("printers")->setCurrentText(printer);
         dialog->accept();
     });
 }

@@ -306,21 +306,30 @@ TEST_F(RealPrinter, AnotherPrinterGetsThePaperAlsoWhenItLeavesMoreWhite) {
     test::RunProgram("lpadmin -x white");
 }
 
-TEST_F(RealPrinter, AnotherPrinterBeginsWithItsOwnQuality) {
+TEST_F(RealPrinter, AnotherPrinterGetsThePaperButNotTheQuality) {
     test::RunProgram(
         "lpadmin -p other -E -v file:///dev/null "
         "-P /usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd 2>&1");
-    const auto chooseOther = [](Printer& printer) {
-        test::AnswerPrint(
-            {.inDialog = true, .choices = {{"printers", "other"}, {"pageSizeCombo", "A5"}}});
+    const std::pair<std::string, std::string> paper{"pageSizeCombo", "A5"};
+    const auto run = [](Printer& printer, test::PrintAnswer answer) {
+        answer.inDialog = true;
+        test::AnswerPrint(std::move(answer));
         EXPECT_TRUE(printer.RunPrintDialog(nullptr));
-        EXPECT_EQ(printer.Name(), "other");
         return printer.SaveSettings();
     };
     Printer usual;
-    test::AnswerPrint({.inDialog = true, .choices = {{"pageSizeCombo", "A5"}, {"", "1200 dpi"}}});
-    EXPECT_TRUE(m_printer.RunPrintDialog(nullptr));
-    EXPECT_EQ(chooseOther(m_printer), chooseOther(usual));
+    const auto expected = run(usual, {.choices = {{"printers", "other"}, paper}});
+    const auto fine = run(m_printer, {.choices = {paper, {"", "1200 dpi"}}});
+    // Whether the properties are opened for this printer, the one before or none.
+    for (const test::PrintAnswer& answer :
+         {test::PrintAnswer{.choices = {{"printers", "other"}, paper}},
+          test::PrintAnswer{.choices = {paper}, .thenPrinter = "other"},
+          test::PrintAnswer{.thenPrinter = "other"}}) {
+        ASSERT_TRUE(m_printer.LoadSettings(fine));
+        EXPECT_EQ(run(m_printer, answer), expected);
+        EXPECT_EQ(m_printer.Name(), "other");
+        EXPECT_EQ(m_printer.PaperName(), "A5");
+    }
     test::RunProgram("lpadmin -x other");
 }
 
