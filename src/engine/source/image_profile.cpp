@@ -149,6 +149,14 @@ bool UseAnswer(const ProfileAnswer& answer) {
            AssignChosenProfile(answer.kind, isForInput ? input.GetPath() : answer.profile);
 }
 
+// Somebody has deleted the profile that was chosen for this picture alone.
+bool IsChosenProfileGone() {
+    const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
+    if (answers.empty() || IsForInputProfile(answers.front())) return false;
+    const ColorProfile chosen(answers.front().profile);
+    return chosen.IsFile() && !chosen.Open() && !chosen.IsAway();
+}
+
 // To the question as it would be asked now.
 bool UseAnswerTo(const ProfileRules& rules, const std::vector<ProfileAnswer>& answers) {
     const auto isAnswer = [&](const ProfileAnswer& given) { return IsAnswerTo(rules, given); };
@@ -387,7 +395,7 @@ void AssignImageProfile() {
     const ProfileRules rules = GetProfileRules();
     const bool asks =
         CheckImageProfileChoice().missing ? rules.asksWhenMissing : rules.asksAboutMismatch;
-    if (!isKnown && asks) RunAssignProfileDialog();
+    if (!isKnown && (asks || IsChosenProfileGone())) RunAssignProfileDialog();
 }
 
 void RunAssignProfileDialog() {

@@ -310,6 +310,25 @@ TEST_F(ColorOptionsTest, AScanThatAnotherProgramConvertedHasItsNewProfile) {
     EXPECT_EQ(m_photographer.questions, 2);
 }
 
+TEST_F(ColorOptionsTest, PeopleAreAskedAgainWhenTheChosenProfileIsGone) {
+    const std::string path = MakePicture("scan.tif", false);
+    Open(path);
+    const ProfileRules rules = GetProfileRules();
+    KeepProfileAnswers({{.inputMode = rules.inputMode,
+                         .kind = static_cast<int32_t>(ImageProfileKind::kFile),
+                         .inputProfile = rules.inputProfile,
+                         .profile = m_profiles["slides"]}});
+    WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+    Open(path);
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["slides"]);
+    EXPECT_EQ(m_photographer.questions, 1);
+    std::filesystem::remove(m_profiles["slides"]);
+    for (int again = 0; again < 2; ++again) {
+        Open(path);
+        EXPECT_EQ(m_photographer.questions, 2) << "the answer is kept";
+    }
+}
+
 // Both were calibrated.
 TEST_F(ColorOptionsTest, PaperHasItsProfileAlsoAfterFilmHadNone) {
     GeneralSettings& settings = WritableGeneralSettings();
