@@ -113,10 +113,10 @@ std::map<FourCharCode, std::vector<uint8_t>> AbsentPictures::Encode(
 void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
                             const std::vector<AlbumEntry>& now,
                             const std::map<std::string, FileMark>& seen) {
-    std::set<std::string> listed;
+    std::map<std::string, std::string> comments;  // of those that are listed now
     std::map<std::string, Content> present;
     for (const AlbumEntry& entry : now) {
-        listed.insert(entry.path);
+        comments[entry.path] = entry.comment;
         if (entry.waitsForCopy) continue;
         const std::string name = ExtractPathFileName(entry.path);
         const auto known = HasMoreThanAPlace(entry) ? seen.end() : seen.find(entry.path);
@@ -131,10 +131,14 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
         content = {file, identity.taken, identity.sample};
     }
     for (const AlbumEntry& gone : before) {
-        if (gone.waitsForCopy || !HasMoreThanAPlace(gone) || listed.contains(gone.path) ||
-            !IsMissing(gone.path))
-            continue;
+        if (gone.waitsForCopy || !HasMoreThanAPlace(gone)) continue;
         const Content content = m_present[ExtractPathFileName(gone.path)];
+        const auto listed = comments.find(gone.path);
+        // Another picture may have its name, and a text of its own.
+        const bool isGone = listed == comments.end() ? IsMissing(gone.path)
+                                                     : listed->second != gone.comment &&
+                                                           content.file != GetFileMark(gone.path);
+        if (!isGone) continue;
         const auto hasContent = [&](const auto& other) {
             return content.sample != 0 && other.second.sample == content.sample;
         };
@@ -153,15 +157,19 @@ AbsentPictures::NotedName AbsentPictures::FindName(const std::string& path) cons
     return found == m_names.end() ? NotedName() : found->second;
 }
 
-AbsentPictures::Match AbsentPictures::Find(const std::string& path) const {
+AbsentPictures::Match AbsentPictures::Find(const std::string& path, const FileMark& file) const {
     Match best;
     std::optional<PictureIdentity> now;
+    const bool hadThisName = FindName(path).file == file;
     for (auto absent = m_absent.rbegin(); absent != m_absent.rend(); ++absent) {
         const auto& [entry, content] = *absent;
-        if (entry.path != path) continue;
+        const bool mayBeRenamed = content.file == file && !hadThisName;
+        if (entry.path != path && !mayBeRenamed) continue;
         if (!now) now = IdentifyPicture(path);
-        const SamePhotograph isSame = ComparePhotographs(
-            {.path = path, .taken = content.taken, .sample = content.sample}, *now);
+        const PictureIdentity before{
+            .path = path, .taken = content.taken, .sample = content.sample};
+        if (entry.path != path && !HaveSameContent(before, *now)) continue;
+        const SamePhotograph isSame = ComparePhotographs(before, *now);
         if (isSame == SamePhotograph::kYes) return {&entry, isSame};
         if (isSame > best.isSame) best = {&entry, isSame};
     }

@@ -41,7 +41,8 @@ class AbsentPictures {
         const AlbumEntry* entry = nullptr;  // null: nobody has written about this name
         SamePhotograph isSame = SamePhotograph::kNo;
     };
-    Match Find(const std::string& path) const;
+    // For a file that has come. It may have got another name while it was away.
+    Match Find(const std::string& path, const FileMark& file) const;
 
  private:
     struct Content {

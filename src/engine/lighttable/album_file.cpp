@@ -479,8 +479,9 @@ bool Album::AddNewPictures() {
         if (listed.contains(entry.path)) continue;
         isChanged = true;
         entry.cellRect = absent.FindName(entry.path).cellRect;
-        const auto [old, isSame] = absent.Find(entry.path);
+        const auto [old, isSame] = absent.Find(entry.path, MarkOf(file.status));
         if (isSame == SamePhotograph::kYes) entry = *old;
+        entry.path = m_folder + file.name;
         if (isSame == SamePhotograph::kUnknown) m_uncertain.push_back(*old);
         // Another picture may lie there now, and mustn't be covered.
         const bool isTaken = std::ranges::any_of(entries, [&](const AlbumEntry& other) {
@@ -500,6 +501,7 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         std::vector<std::string> from, to;
     };
     std::map<std::pair<int64_t, int64_t>, Fitting> byMark;
+    bool isRewritten = false;  // some file, which `Save` has to note
     for (const AlbumEntry& entry : entries) {
         if (entry.waitsForCopy) continue;
         const auto seen = before.find(entry.path);
@@ -508,6 +510,7 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         if (file != now.end() && file->second == mark) {
             now.erase(file);
         } else {
+            isRewritten |= file != now.end();
             byMark[{mark.size, mark.modified}].from.push_back(entry.path);
         }
     }
@@ -519,13 +522,17 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         newNames[fitting.from[0]] = fitting.to[0];
         taken.insert(fitting.to[0]);
     }
-    if (newNames.empty()) return false;
+    if (newNames.empty()) return isRewritten;
     std::vector<AlbumEntry> replaced;
     for (AlbumEntry& entry : std::exchange(entries, {})) {
         const auto name = newNames.find(entry.path);
         // Its name may have a retouched picture now, of which it was the original.
-        const bool stays =
-            !taken.contains(entry.path) && (name == newNames.end() || m_seen.contains(entry.path));
+        const auto isRetouched = [&] {
+            const auto file = m_seen.find(entry.path);
+            return file != m_seen.end() &&
+                   names.Find(entry.path, file->second).isSame != SamePhotograph::kYes;
+        };
+        const bool stays = !taken.contains(entry.path) && (name == newNames.end() || isRetouched());
         if (stays) entries.push_back(entry);
         if (name == newNames.end()) {
             if (!stays) replaced.push_back(std::move(entry));

@@ -102,7 +102,7 @@ class Album {
     // The program may have been stopped before it could note the copy, which keeps size and time.
     bool HasArrived(const AlbumEntry& entry);
     // A file with the size and time that another one had is that one, where only one fits. Pictures
-    // may have got each other's names. Answers whether any was renamed.
+    // may have got each other's names. Answers whether any was renamed or written anew.
     bool FollowRenamed(const AbsentPictures& names, const std::vector<FolderEntry>& files);
 
     std::string m_name;

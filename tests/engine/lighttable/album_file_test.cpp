@@ -32,6 +32,19 @@ class AlbumFile : public AlbumFolders {
  protected:
     AlbumFile() { EXPECT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone); }
     std::string InTrip(const std::string& name) const { return Albums() + "Trip/" + name; }
+    // Scans don't say when they were made.
+    static void WriteScan(const std::string& path, uint16_t level) {
+        TestPicture picture(60, 40, 3, 8);
+        std::ranges::fill(picture.samples, level);
+        WriteTiff(path, picture);
+        SetFileModifiedTime(path, 1'700'000'000'000'000'000 + level);
+    }
+    // As the light table does.
+    static Album OpenTrip() {
+        std::optional<Album> album = Album::Open("Trip");
+        EXPECT_TRUE(!album->SyncWithFolder() || album->Save());
+        return *album;
+    }
 };
 
 TEST_F(AlbumFile, RecordsHaveTheirFieldsInPlace) {
@@ -131,19 +144,9 @@ TEST_F(AlbumFile, TakesNoPictureTwiceWhoseCopyIsThere) {
 
 TEST_F(AlbumFile, KnowsPicturesAgainThatWereAway) {
     const std::string photograph = InTrip("photo.tif"), scan = InTrip("Scan1.tif");
-    const auto write = [](const std::string& path, uint16_t level) {
-        TestPicture picture(60, 40, 3, 8);
-        std::ranges::fill(picture.samples, level);
-        WriteTiff(path, picture);
-    };
-    const auto open = [] {
-        std::optional<Album> album = Album::Open("Trip");
-        EXPECT_TRUE(!album->SyncWithFolder() || album->Save());
-        return *album;
-    };
     const RECT place{500, 700, 620, 820};
-    for (const std::string& path : {photograph, scan}) write(path, 80);
-    Album album = open();
+    for (const std::string& path : {photograph, scan}) WriteScan(path, 80);
+    Album album = OpenTrip();
     album.Find(scan)->comment = "Grandma";
     album.Find(photograph)->cellRect = place;
     ASSERT_TRUE(album.Save());
@@ -152,19 +155,48 @@ TEST_F(AlbumFile, KnowsPicturesAgainThatWereAway) {
     std::filesystem::create_directory(elsewhere);
     for (const std::string& path : {photograph, scan})
         std::filesystem::rename(path, elsewhere + ExtractPathFileName(path));
-    EXPECT_TRUE(open().entries.empty());
-    write(scan, 200);  // the next one
-    album = open();
+    EXPECT_TRUE(OpenTrip().entries.empty());
+    WriteScan(scan, 200);  // the next one
+    album = OpenTrip();
     EXPECT_EQ(album.Find(scan)->comment, "");
     EXPECT_EQ(album.TakeUncertain().size(), 1u) << "or the same one, retouched";
     std::filesystem::remove(scan);
-    open();
+    OpenTrip();
     for (const std::string& path : {photograph, scan})
         std::filesystem::rename(elsewhere + ExtractPathFileName(path), path);
-    album = open();
+    album = OpenTrip();
     EXPECT_EQ(album.Find(scan)->comment, "Grandma");
     EXPECT_EQ(album.Find(photograph)->cellRect, place);
     EXPECT_TRUE(album.TakeUncertain().empty());
+}
+
+// The album is opened while one of them is away and another one has its name.
+TEST_F(AlbumFile, KnowsPicturesAgainThatComeBackUnderOtherNames) {
+    WriteScan(InTrip("1.tif"), 80);
+    WriteScan(InTrip("2.tif"), 200);
+    Album album = OpenTrip();
+    album.Find(InTrip("1.tif"))->comment = "Grandma";
+    ASSERT_TRUE(album.Save());
+    std::filesystem::rename(InTrip("1.tif"), Albums() + "../away.tif");
+    std::filesystem::rename(InTrip("2.tif"), InTrip("1.tif"));
+    album = OpenTrip();
+    EXPECT_EQ(album.TakeUncertain().size(), 1u);
+    album.ForgetUncertain();  // it is another one
+    std::filesystem::rename(Albums() + "../away.tif", InTrip("Grandma, 1950.tif"));
+    album = OpenTrip();
+    EXPECT_EQ(album.Find(InTrip("1.tif"))->comment, "");
+    EXPECT_EQ(album.Find(InTrip("Grandma, 1950.tif"))->comment, "Grandma");
+}
+
+TEST_F(AlbumFile, FollowsPicturesThatWereRetouchedBeforeTheyAreRenamed) {
+    WriteScan(InTrip("1.tif"), 80);
+    Album album = OpenTrip();
+    album.Find(InTrip("1.tif"))->comment = "Grandma";
+    ASSERT_TRUE(album.Save());
+    WriteScan(InTrip("1.tif"), 90);
+    OpenTrip();
+    std::filesystem::rename(InTrip("1.tif"), InTrip("Grandma, 1950.tif"));
+    EXPECT_EQ(OpenTrip().Find(InTrip("Grandma, 1950.tif"))->comment, "Grandma");
 }
 
 TEST_F(AlbumFile, FollowsPicturesThatOtherProgramsRename) {
@@ -279,33 +311,21 @@ TEST_F(AlbumFile, AsksWhoseTextItIsWhenAnotherFileTakesItsName) {
 // Results come into albums whose pictures nobody looks at just then.
 TEST_F(AlbumFile, WaitsWithTheQuestionUntilSomebodyLooksAtTheAlbum) {
     const std::string scan = InTrip("Scan1.tif"), result = InTrip("result.tif");
-    const auto write = [](const std::string& path, uint16_t level) {
-        TestPicture picture(60, 40, 3, 8);
-        std::ranges::fill(picture.samples, level);
-        WriteTiff(path, picture);
-    };
-    write(scan, 80);
-    std::optional<Album> album = Album::Open("Trip");
-    album->SyncWithFolder();
-    album->Find(scan)->comment = "Grandma";
-    ASSERT_TRUE(album->Save());
+    WriteScan(scan, 80);
+    Album album = OpenTrip();
+    album.Find(scan)->comment = "Grandma";
+    ASSERT_TRUE(album.Save());
     std::filesystem::remove(scan);
-    album->SyncWithFolder();
-    ASSERT_TRUE(album->Save());
-    write(scan, 200);
-    write(result, 120);
+    OpenTrip();
+    WriteScan(scan, 200);
+    WriteScan(result, 120);
     AddSavedPicturesToAlbums({result});
 
-    const auto lookAgain = [] {
-        std::optional<Album> album = Album::Open("Trip");
-        album->SyncWithFolder();
-        return album->TakeUncertain();
-    };
-    const std::vector<AlbumEntry> before = lookAgain();
+    const std::vector<AlbumEntry> before = OpenTrip().TakeUncertain();
     ASSERT_EQ(before.size(), 1u);
     EXPECT_EQ(before[0].comment, "Grandma");
-    Album::Open("Trip")->ForgetUncertain();
-    EXPECT_TRUE(lookAgain().empty()) << "answered";
+    album.ForgetUncertain();
+    EXPECT_TRUE(OpenTrip().TakeUncertain().empty()) << "answered";
 }
 
 TEST_F(AlbumFile, HardlyGrowsWithEachPictureThatWasDeleted) {
