@@ -61,6 +61,14 @@ std::optional<std::string> DocumentPath() {
 
 bool IsAway(const std::string& folder) { return !IsFolder(folder) || IsDiskAway(folder); }
 
+// Originals that can't leave would get a second result when the program is started anew.
+std::string FindMissingTarget(const HotFolderSettings& folder) {
+    for (const std::string* const target : {&folder.outputFolder, &folder.archiveFolder}) {
+        if (!target->empty() && IsAway(*target)) return *target;
+    }
+    return {};
+}
+
 std::optional<HotFolderProblem> FindFolderProblem(const HotFolderSettings& settings) {
     const std::string& input = settings.inputFolder;
     if (input.empty() || settings.outputFolder.empty()) return HotFolderProblem{.text = kNoInput};
@@ -309,8 +317,8 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             continue;
         }
         Scan(folder);
-        if (IsAway(settings.outputFolder)) {
-            m_missingFolder = settings.outputFolder;
+        if (std::string missing = FindMissingTarget(settings); !missing.empty()) {
+            m_missingFolder = std::move(missing);
             continue;
         }
         const Time now = m_clock();

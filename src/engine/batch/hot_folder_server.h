@@ -59,7 +59,8 @@ class HotFolderServer {
     // complete. `begins` hears its name before. False when there was none.
     bool Step(const std::function<void(const std::string& name)>& begins = {});
 
-    // An input or output folder that is away now, with its disk for instance. Pictures wait for it.
+    // An input, output or archive folder that is away now, with its disk for instance. Pictures
+    // wait for it.
     const std::string& MissingFolder() const { return m_missingFolder; }
     // Since the start.
     int CountWritten() const { return m_written; }

@@ -261,7 +261,7 @@ TEST_F(HotFolderServerTest, KeepsAListThatWasCutOff) {
 }
 
 TEST_F(HotFolderServerTest, WritesNoSecondResultWhileAnOriginalCannotLeave) {
-    std::filesystem::remove(File("archive"));
+    m_folder.archiveFolder = "/proc";  // takes no files
     Arrive("a.tif");
     for (int start = 0; start < 2; ++start) {
         HotFolderServer server = MakeServer();
@@ -547,9 +547,15 @@ TEST_F(HotFolderServerTest, WaitsForAnotherRunThatFillsTheSameFolder) {
     EXPECT_EQ(Names("out"), NameList{"a.tif"});
 }
 
-TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsIsAway) {
+TEST_F(HotFolderServerTest, WaitsWhileTheDiskOfItsResultsOrOriginalsIsAway) {
     HotFolderServer server = MakeServer();
     Arrive("a.tif");
+    std::filesystem::rename(File("archive"), File("unplugged"));
+    EXPECT_EQ(RunAll(server), 0);
+    EXPECT_EQ(server.MissingFolder(), File("archive"));
+    EXPECT_EQ(Names("out"), NameList{});
+    std::filesystem::rename(File("unplugged"), File("archive"));
+
     std::filesystem::rename(File("out"), File("unplugged"));
     EXPECT_EQ(RunAll(server), 0);
     EXPECT_EQ(server.MissingFolder(), File("out"));
