@@ -157,6 +157,13 @@ AbsentPictures::NotedName AbsentPictures::FindName(const std::string& path) cons
     return found == m_names.end() ? NotedName() : found->second;
 }
 
+bool AbsentPictures::IsSamePhotograph(const std::string& path) const {
+    const auto noted = m_present.find(ExtractPathFileName(path));
+    return noted != m_present.end() &&
+           ComparePhotographs(noted->second.Identify(path), IdentifyPicture(path)) ==
+               SamePhotograph::kYes;
+}
+
 AbsentPictures::Match AbsentPictures::Find(const std::string& path, const FileMark& file) const {
     Match best;
     std::optional<PictureIdentity> now;
@@ -166,8 +173,7 @@ AbsentPictures::Match AbsentPictures::Find(const std::string& path, const FileMa
         const bool mayBeRenamed = content.file == file && !hadThisName;
         if (entry.path != path && !mayBeRenamed) continue;
         if (!now) now = IdentifyPicture(path);
-        const PictureIdentity before{
-            .path = path, .taken = content.taken, .sample = content.sample};
+        const PictureIdentity before = content.Identify(path);
         if (entry.path != path && !HaveSameContent(before, *now)) continue;
         const SamePhotograph isSame = ComparePhotographs(before, *now);
         if (isSame == SamePhotograph::kYes) return {&entry, isSame};

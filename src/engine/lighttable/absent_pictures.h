@@ -36,6 +36,8 @@ class AbsentPictures {
         RECT cellRect = {};
     };
     NotedName FindName(const std::string& path) const;
+    // Whether the file is surely that of which more than a place was noted, be it retouched.
+    bool IsSamePhotograph(const std::string& path) const;
 
     struct Match {
         const AlbumEntry* entry = nullptr;  // null: nobody has written about this name
@@ -49,6 +51,9 @@ class AbsentPictures {
         FileMark file;  // of which the others were read
         std::string taken;
         uint64_t sample = 0;
+        PictureIdentity Identify(const std::string& path) const {
+            return {.path = path, .taken = taken, .sample = sample};
+        }
     };
     struct Absent {
         AlbumEntry entry;

@@ -544,8 +544,13 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
     }
     // Programs save a retouched picture beside the old one first, and then give it that one's name.
     for (AlbumEntry& before : replaced) {
-        if (HasMoreThanAPlace(before) && !HasMoreThanAPlace(*Find(before.path)))
+        AlbumEntry& entry = *Find(before.path);
+        if (!HasMoreThanAPlace(before) || HasMoreThanAPlace(entry)) continue;
+        if (names.IsSamePhotograph(before.path)) {
+            entry = std::move(before);
+        } else {
             m_uncertain.push_back(std::move(before));
+        }
     }
     return true;
 }

@@ -8,6 +8,7 @@
 #include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
 #include "support/no_open_files.h"
+#include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
 
 namespace qm::test {
@@ -306,6 +307,30 @@ TEST_F(AlbumFile, AsksWhoseTextItIsWhenAnotherFileTakesItsName) {
     ASSERT_EQ(before.size(), 1u);
     EXPECT_EQ(before[0].path, InTrip("a.jpg"));
     EXPECT_EQ(before[0].comment, "Grandma");
+}
+
+// Cameras say when they took a picture, so nobody has to be asked.
+TEST_F(AlbumFile, KeepsTextAndPlaceOfARetouchedPhotographThatWasWrittenBesideIt) {
+    const auto write = [&](const std::string& name, uint8_t level) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, "2026:12:24 10:00:01");
+        WriteTaggedPicture(InTrip(name), std::move(tags), 60, 40,
+                           std::vector<uint8_t>(60 * 40, level));
+    };
+    write("a.tif", 80);
+    std::optional<Album> album = Album::Open("Trip");
+    album->SyncWithFolder();
+    AlbumEntry& entry = *album->Find(InTrip("a.tif"));
+    entry.comment = "Grandma";
+    entry.cellRect = {10, 20, 130, 160};
+    const std::vector<AlbumEntry> before = album->entries;
+    ASSERT_TRUE(album->Save());
+    write("a.new.tif", 120);
+    EXPECT_TRUE(album->AddNewPictures());
+    std::filesystem::rename(InTrip("a.new.tif"), InTrip("a.tif"));
+    EXPECT_TRUE(album->AddNewPictures());
+    EXPECT_TRUE(album->TakeUncertain().empty());
+    EXPECT_EQ(album->entries, before);
 }
 
 // Results come into albums whose pictures nobody looks at just then.
