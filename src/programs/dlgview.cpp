@@ -39,14 +39,16 @@ intptr_t ViewProc(HWND dialog, unsigned message, uintptr_t wParam, intptr_t) {
     return 1;
 }
 
-// The number of the dialog; a file is added under the number in its first line.
+// The number of the dialog; a file is added under the number in its first line. 0: none.
 int TakeTemplate(const std::string& argument) {
     if (!argument.empty() && std::isdigit(static_cast<unsigned char>(argument[0])) &&
         argument.find('/') == std::string::npos && argument.find('.') == std::string::npos) {
         return std::atoi(argument.c_str());
     }
+    std::ifstream file(argument);
+    if (!file) return 0;
     std::stringstream text;
-    text << std::ifstream(argument).rdbuf();
+    text << file.rdbuf();
     return test::AddTemplate(text.str().c_str());
 }
 
@@ -66,13 +68,14 @@ int main(int argc, char** argv) {
     if (!StartWindows()) return 1;
     SetLanguage(language);
     const int id = TakeTemplate(argv[1]);
-    if (picture.empty()) return DialogBoxParam(id, nullptr, ViewProc) < 0 ? 1 : 0;
-
-    const HWND dialog = CreateDialogParam(id, nullptr, ViewProc);
-    if (!dialog) {
+    const auto fail = [argv] {
         std::fprintf(stderr, "There is no dialog %s.\n", argv[1]);
         return 1;
-    }
+    };
+    if (picture.empty()) return DialogBoxParam(id, nullptr, ViewProc) < 0 ? fail() : 0;
+
+    const HWND dialog = CreateDialogParam(id, nullptr, ViewProc);
+    if (!dialog) return fail();
     ShowWindow(dialog, SW_SHOW);
     test::Pump(200);
     const std::vector<std::string> faults = test::FindDialogFaults(dialog);
