@@ -100,7 +100,6 @@ bool Photographer::KeepsFrames(const std::string& path) {
 }
 
 void Photographer::Start() {
-    SetIsStoreNeeded(IsPictureInJobs);
     OpenPreferenceFile();
     BuildSourceList();
 }

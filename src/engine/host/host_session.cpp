@@ -10,7 +10,6 @@
 #include "engine/base/alerts.h"
 #include "engine/base/error_log.h"
 #include "engine/base/files/write_problem.h"
-#include "engine/batch/jobs/jobs_folder.h"
 #include "engine/batch/output_names.h"
 #include "engine/color/color_transform_set.h"
 #include "engine/film/film_stores.h"
@@ -328,7 +327,6 @@ HostResult HandleStart(AcquireRecord& record) {
     if (gHostFlags.isHotFolderLauncher) quiet.emplace();
     const StoreAccess stores;
     quiet.reset();
-    SetIsStoreNeeded(IsPictureInJobs);
     LoadCameraProfiles();
     const bool beginsAnew = gSession.isPrepared && !TheSessionView().KeepsFrameBatch();
     if (beginsAnew) gSession.batch.reset();

@@ -18,7 +18,9 @@
 #include "engine/base/files/renamed_paths.h"
 #include "engine/base/files/seen_files.h"
 #include "engine/base/text/text_cut.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_settings.h"
+#include "engine/frames/selection_masks.h"
 #include "engine/frames/stored_work.h"
 #include "engine/settings/device_file_names.h"
 #include "engine/settings/resource_content.h"
@@ -158,6 +160,11 @@ bool TellsColors(ResourceFile& store) {
     return !LoadProfileAnswers(store).empty() || ReadOriginalKind(store, {}) != OriginalKind() ||
            IsFilmChosen(store) ||
            ReadFilmType(store).value_or(FilmType::kPositive) != FilmType::kPositive;
+}
+
+// Where the frames of the picture don't need it, those of jobs do.
+bool HoldsRetouching(const ResourceFile& store) {
+    return CountResources(store, kCloningType) > 0 || CountResources(store, kRedEyeType) > 0;
 }
 
 std::mutex gMovedLock;
@@ -336,7 +343,7 @@ void DeleteUntouchedStore(const std::string& name) {
     const std::string path = GetStorePath(name);
     ResourceFile store;
     if (gSessionFile.Path() != path && store.Open(path) && store.IsSound() && !HoldsWork(store) &&
-        !TellsColors(store))
+        !TellsColors(store) && !HoldsRetouching(store))
         unlink(path.c_str());
 }
 

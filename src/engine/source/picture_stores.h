@@ -60,8 +60,8 @@ void FollowOpenPicture();
 // For a person who says where a picture is now that isn't found. Work on the new file stays.
 void MovePictureStore(const std::string& from, const std::string& to);
 
-// Leaves stores that hold work or tell what a person has said of the original, such as that it is a
-// negative, and those that are open.
+// Leaves stores that hold work or retouching, or tell what a person has said of the original, such
+// as that it is a negative, and those that are open.
 void DeleteUntouchedStore(const std::string& name);
 
 }  // namespace qm

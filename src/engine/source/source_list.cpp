@@ -31,7 +31,6 @@ constexpr int kOpenImageText = 1007;
 constexpr size_t kOpenImageWidth = 16;
 
 SourceList gSources;
-std::function<bool(const std::string& path)> gIsStoreNeeded;
 
 struct RecentImage {
     std::string name;  // of its store, its previews and its entry
@@ -117,8 +116,7 @@ void RemoveImages(std::vector<RecentImage>& images, const Choice& isUnwanted) {
     if (!gPreferenceFile.IsStored()) return;
     for (const RecentImage& image : removed) {
         DeletePreviewsOf(image);
-        const bool isNeeded = gIsStoreNeeded && gIsStoreNeeded(image.path);
-        if (!isNeeded) DeleteUntouchedStore(image.name);
+        DeleteUntouchedStore(image.name);
     }
 }
 
@@ -169,10 +167,6 @@ void TrimRecentImages(std::vector<RecentImage>& images, size_t most) {
 const SourceList& gSourceList = gSources;
 const SessionValue kSourceListValue(gSources);
 SourceList& WritableSourceList() { return gSources; }
-
-void SetIsStoreNeeded(std::function<bool(const std::string& path)> isNeeded) {
-    gIsStoreNeeded = std::move(isNeeded);
-}
 
 const SourceListEntry* SourceList::Current() const {
     const auto found = std::ranges::find_if(entries, [&](const SourceListEntry& entry) {

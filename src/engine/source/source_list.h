@@ -52,8 +52,6 @@ void BuildSourceList();
 // there is one more until the newest is shown: call this then.
 constexpr int kMostRecentImages = 6;
 void DropOldestImages();
-// Whether the store of a picture must stay then. Jobs need the cloned pixels and red eyes in it.
-void SetIsStoreNeeded(std::function<bool(const std::string& path)> isNeeded);
 // For work that begins the application's store anew: the list comes back, since without it nobody
 // finds the stores of the pictures. Answers what the work does, and false when that fails.
 bool KeepRecentImages(const std::function<bool()>& work);

@@ -954,6 +954,25 @@ TEST_F(JobRunTest, FindsTheRetouchingOfMovedPictures) {
     EXPECT_EQ(found.entries[0].Status(), JobStatus::kDone);
 }
 
+// The person has gone on with the scan, and its own frames don't need the retouching any more.
+TEST_F(JobRunTest, KeepsTheRetouchingOfArchivedScansWhoseNamesOthersGet) {
+    Open("first.tif");
+    ASSERT_TRUE(StoreCloning(CurrentFrame(), {.frameRect = CurrentFrame().frameRect}));
+    gJob = MakeJob();
+    AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+    Open("second.tif");
+    std::filesystem::rename(File("first.tif"), File("archived.tif"));
+    Write("first.tif", 200, 100, 90);
+    EntryChoice entries{0};
+    const auto ask = [&](const std::string&) {
+        return MissingPicture{MissingPicture::kChange, File("archived.tif")};
+    };
+    ASSERT_TRUE(FindMovedPictures(*gJob, entries, ask, {File("first.tif")}));
+    for (const char* const name : {"first.tif", "second.tif"}) Open(name);
+    RunJobEntries(*gJob, PlanJob(*gJob, entries));
+    EXPECT_EQ(gJob->entries[0].Status(), JobStatus::kDone);
+}
+
 // Scans don't say when they were made, so nothing but the name tells them apart.
 TEST_F(JobRunTest, FollowsPicturesWhoseNamesOthersGet) {
     Write("1.tif", 200, 100, 60);

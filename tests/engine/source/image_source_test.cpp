@@ -13,6 +13,7 @@
 #include "engine/color/standard_profiles.h"
 #include "engine/film/film_stores.h"
 #include "engine/formats/orientation_tag.h"
+#include "engine/frames/cloning_record.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -278,15 +279,18 @@ TEST_F(ImageSourceTest, GivesTheSamplePictureNobodysPlace) {
 
 TEST_F(ImageSourceTest, KeepsWhatJobsNeedOfPicturesThatLeaveTheList) {
     const std::string queued = MakePicture("queued.tif");
-    SetIsStoreNeeded([&](const std::string& path) { return path == queued; });
-    for (const char* name :
-         {"queued.tif", "other.tif", "1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
+    ASSERT_TRUE(SourceOpenImage(queued));
+    const uint8_t cloned = 1;
+    ResourceFile store;
+    ASSERT_TRUE(store.Open(FindPictureStore(queued)));
+    ASSERT_TRUE(AddResource(store, kCloningType, 1, {&cloned, 1}, ""));
+    store.Close();
+    for (const char* name : {"other.tif", "1.tif", "2.tif", "3.tif", "4.tif", "5.tif", "6.tif"})
         ASSERT_TRUE(SourceOpenImage(MakePicture(name)));
     DropOldestImages();
     EXPECT_EQ(ListedNames().size(), 6u);
     EXPECT_TRUE(GetFileStatus(FindPictureStore(queued)));
     EXPECT_EQ(FindPictureStore(m_home.Folder().File("other.tif")), "");
-    SetIsStoreNeeded(nullptr);
 }
 
 TEST_F(ImageSourceTest, KnowsAPictureThatIsReachedThroughALink) {
