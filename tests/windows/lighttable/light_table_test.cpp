@@ -971,6 +971,32 @@ TEST_F(AlbumTest, TextsFollowPicturesAlsoWhereOthersComeBeforeTheAlbumIsShown) {
     EXPECT_EQ(Stored("1.tif"), "0.tif/0");
 }
 
+// A result that didn't please is deleted, and the scan is processed again.
+TEST_F(AlbumTest, AsksWhetherTheTextOfAnEarlierResultIsThatOfTheNewOne) {
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    album->Find(AlbumFolder() + "0.tif")->comment = "Grandma";
+    ASSERT_TRUE(album->Save());
+    constexpr int kNo = 2, kYes = 1;
+    for (const int answer : {kNo, kYes}) {
+        fs::remove(AlbumFolder() + "0.tif");
+        TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});  // looks again
+        EXPECT_EQ(Stored("0.tif"), "none");
+        test::TestPicture result(60, 40, 3, 8);
+        std::ranges::fill(result.samples, static_cast<uint16_t>(20 * answer));
+        test::WriteTiff(AlbumFolder() + "0.tif", result);
+        m_alerts.answer = answer;
+        m_alerts.texts.clear();
+        AddSavedPicturesToAlbums({AlbumFolder() + "0.tif"});
+        for (int i = 0; i < 2; ++i) {
+            TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});
+            test::Pump();
+        }
+        EXPECT_EQ(m_alerts.texts.size(), 1u) << "once";
+        EXPECT_EQ(Stored("0.tif"), answer == kYes ? "Grandma/0" : "/0");
+    }
+}
+
 // Also out of view, where it looks only now and then.
 TEST_F(AlbumTest, LooksAtAllFilesBeforeAContactSheet) {
     constexpr int kSheetOfAlbum = 10542;
