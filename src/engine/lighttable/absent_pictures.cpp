@@ -1,13 +1,11 @@
 #include "engine/lighttable/absent_pictures.h"
 
 #include <algorithm>
-#include <set>
 #include <span>
 #include <utility>
 
 #include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/file_names.h"
-#include "engine/base/files/folders.h"
 #include "engine/settings/resource_file.h"
 
 namespace qm {
@@ -133,12 +131,11 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
     for (const AlbumEntry& gone : before) {
         if (gone.waitsForCopy || !HasMoreThanAPlace(gone)) continue;
         const Content content = m_present[ExtractPathFileName(gone.path)];
-        const auto listed = comments.find(gone.path);
         // Another picture may have its name, and a text of its own.
-        const bool isGone = listed == comments.end() ? IsMissing(gone.path)
-                                                     : listed->second != gone.comment &&
-                                                           content.file != GetFileMark(gone.path);
-        if (!isGone) continue;
+        const auto listed = comments.find(gone.path);
+        const bool isThere = listed != comments.end() && (listed->second == gone.comment ||
+                                                          content.file == GetFileMark(gone.path));
+        if (isThere) continue;
         const auto hasContent = [&](const auto& other) {
             return content.sample != 0 && other.second.sample == content.sample;
         };

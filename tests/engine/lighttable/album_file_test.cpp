@@ -189,6 +189,19 @@ TEST_F(AlbumFile, KnowsPicturesAgainThatComeBackUnderOtherNames) {
     EXPECT_EQ(album.Find(InTrip("Grandma, 1950.tif"))->comment, "Grandma");
 }
 
+// Other programs take a file away to write it anew, or a stick has been pulled out.
+TEST_F(AlbumFile, KeepsTextsOfPicturesThatAreThereAgainBeforeItIsSaved) {
+    WriteScan(InTrip("1.tif"), 80);
+    Album album = OpenTrip();
+    album.Find(InTrip("1.tif"))->comment = "Grandma";
+    ASSERT_TRUE(album.Save());
+    std::filesystem::remove(InTrip("1.tif"));
+    album.SyncWithFolder();
+    WriteScan(InTrip("1.tif"), 80);
+    ASSERT_TRUE(album.Save());
+    EXPECT_EQ(OpenTrip().Find(InTrip("1.tif"))->comment, "Grandma");
+}
+
 TEST_F(AlbumFile, FollowsPicturesThatWereRetouchedBeforeTheyAreRenamed) {
     WriteScan(InTrip("1.tif"), 80);
     Album album = OpenTrip();
