@@ -19,7 +19,7 @@
 #include "engine/batch/jobs/jobs_folder.h"
 #include "engine/frames/frame_list.h"
 #include "engine/source/rename_follower.h"
-#include "main_session.h"
+#include "job_session.h"
 #include "support/tagged_picture.h"
 #include "support/undated_file.h"
 #include "support/windows/dialog_input.h"
@@ -38,7 +38,7 @@ constexpr int kResetStatusCommand = 3;  // of the menu of the list
 
 using Files = std::map<std::string, std::string>;  // name and contents
 
-class JobAgainTest : public MainWindowTest {
+class JobAgainTest : public JobWindowSession {
  protected:
     JobAgainTest() { std::filesystem::create_directory(Folder()); }
     ~JobAgainTest() override { gJob.reset(); }
@@ -56,19 +56,9 @@ class JobAgainTest : public MainWindowTest {
         return names;
     }
 
-    static void Press(int item) {
-        test::ClickItem(GetJobWindow(), item);
-        test::Pump();
-    }
     static void Key(int key) {
         test::Key(GetDlgItem(GetJobWindow(), kEntries), key, MK_CONTROL);
         test::Pump();
-    }
-    static void Select(const EntryChoice& wanted) {
-        SelectNoLine(GetJobWindow(), kEntries);
-        for (const size_t entry : wanted)
-            AddToSelection(GetJobWindow(), kEntries, static_cast<int>(entry));
-        RefreshJobWindow();
     }
 
     // Each shows another part of the scan, and has no name of its own.

@@ -36,7 +36,7 @@
 #include "engine/image/progress.h"
 #include "engine/preview/preview.h"
 #include "engine/source/current_image.h"
-#include "main_session.h"
+#include "job_session.h"
 #include "platform/controls.h"
 #include "support/environment.h"
 #include "support/plain_picture.h"
@@ -64,7 +64,7 @@ int ReadNumber(const char* variable, int usual) {
 
 constexpr int kPictures = 5;
 
-class JobWalk : public MainWindowTest {
+class JobWalk : public JobWindowSession {
  protected:
     JobWalk() {
         m_folder = m_home.Folder().Path();
@@ -111,16 +111,6 @@ class JobWalk : public MainWindowTest {
         ASSERT_TRUE(SaveFileAtomically(Picture(4), test::MakeDng(dng)));
     }
 
-    static void Press(int item) {
-        test::ClickItem(GetJobWindow(), item);
-        test::Pump();
-    }
-    static void Select(const EntryChoice& wanted) {
-        SelectNoLine(GetJobWindow(), kEntries);
-        for (const size_t entry : wanted)
-            AddToSelection(GetJobWindow(), kEntries, static_cast<int>(entry));
-        RefreshJobWindow();
-    }
     EntryChoice PickEntries(size_t count) {
         EntryChoice all = ChooseAllEntries(*gJob), chosen;
         std::ranges::sample(all, std::back_inserter(chosen), static_cast<int64_t>(count), m_random);

@@ -44,7 +44,7 @@
 #include "engine/source/current_image.h"
 #include "engine/source/picture_stores.h"
 #include "engine/source/session_view.h"
-#include "main_session.h"
+#include "job_session.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
 #include "platform/test_waiting.h"
@@ -73,14 +73,10 @@ namespace qm {
 using namespace dialogs::jobs;
 namespace {
 
-class JobWindowTest : public MainWindowTest {
+class JobWindowTest : public JobWindowSession {
  protected:
     ~JobWindowTest() override { gJob.reset(); }
 
-    static void Press(int item) {
-        test::ClickItem(GetJobWindow(), item);
-        test::Pump();
-    }
     static void Select(const std::vector<int>& wanted) {
         const HWND list = GetDlgItem(GetJobWindow(), kEntries);
         for (int line = 0; line < CountLines(GetJobWindow(), kEntries); ++line) {
