@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/base/files/file_names.h"
+#include "engine/base/files/seen_files.h"
 #include "engine/base/text/filled_text.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/color/color_profile.h"
@@ -71,15 +72,20 @@ double DrawWedge(PageCanvas& canvas, const DoubleRect& area, bool isOnScreen) {
 }
 
 // The window asks at each repaint, so files are read once.
-const std::string& ProfileNameOf(const std::string& picture) {
-    static std::map<std::string, std::string> names;
-    const auto [name, isNew] = names.try_emplace(picture);
-    if (!isNew) return name->second;
-    if (const auto reader = OpenImageForTags(picture))
-        name->second = reader->GetEmbeddedProfileName();
-    if (name->second.empty())
-        name->second = ExtractPathFileName(LoadText(gGeneralSettings.cmsProfileInternal));
-    return name->second;
+std::string ProfileNameOf(const std::string& picture) {
+    struct Embedded {
+        FileMark file;
+        std::string name;
+    };
+    static std::map<std::string, Embedded> profiles;
+    const FileMark file = GetFileMark(picture);
+    const auto [known, isNew] = profiles.try_emplace(picture);
+    if (isNew || known->second.file != file) {
+        const auto reader = OpenImageForTags(picture);
+        known->second = {file, reader ? reader->GetEmbeddedProfileName() : ""};
+    }
+    const std::string& name = known->second.name;
+    return name.empty() ? ExtractPathFileName(LoadText(gGeneralSettings.cmsProfileInternal)) : name;
 }
 
 std::string IntentText(int32_t intent) {

@@ -306,6 +306,12 @@ TEST_F(LayoutPrinting, ProofedPagesTellHowTheyWereMade) {
     const std::string text = test::ReadPdfText(path);
     EXPECT_NE(text.find("Reference profile: Process.icc"), text.npos) << text;
     EXPECT_NE(text.find("Image: quarters.tif"), text.npos) << text;
+    const ColorProfile wide = GetStandardProfile(StandardSpace::kWideRgb);
+    WriteQuarters(frame.picturePath, 8, wide);
+    test::AnswerPrint({.pdf = path, .paper = {210, 297}});
+    EXPECT_TRUE(PrintLayoutPages(nullptr, layout, prefs, printer));
+    EXPECT_NE(test::ReadPdfText(path).find(wide.GetDescription()), text.npos) << "of another day";
+    WriteQuarters(frame.picturePath);
 
     // The inks of the process can't be as green as the screen.
     PrintQuality quality;
