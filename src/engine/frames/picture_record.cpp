@@ -47,18 +47,23 @@ bool StorePictureIdentity(ResourceFile& store, const PictureIdentity& picture) {
            batch.Commit();
 }
 
-// Each has three numbers, then two texts that end with a zero byte.
+// Each has three numbers, then two texts that end with a zero byte. The second number tells whether
+// a third one follows.
 bool StoreProfileAnswers(ResourceFile& store, const std::vector<ProfileAnswer>& answers) {
     if (answers.empty()) return RemoveResource(store, kAnswerType, kAnswerId);
     std::vector<uint8_t> bytes;
+    const auto appendText = [&](const std::string& text) {
+        bytes.insert(bytes.end(), text.begin(), text.end());
+        bytes.push_back(0);
+    };
     for (const ProfileAnswer& answer : answers) {
+        const bool hadOwnProfile = !answer.ownProfile.empty();
         AppendField(bytes, answer.inputMode);
-        AppendField(bytes, answer.hasProfile);
+        AppendField(bytes, uint16_t{hadOwnProfile});
         AppendField(bytes, answer.kind);
-        for (const std::string& text : {answer.inputProfile, answer.profile}) {
-            bytes.insert(bytes.end(), text.begin(), text.end());
-            bytes.push_back(0);
-        }
+        appendText(answer.inputProfile);
+        appendText(answer.profile);
+        if (hadOwnProfile) appendText(answer.ownProfile);
     }
     return AddResource(store, kAnswerType, kAnswerId, bytes, "");
 }
@@ -74,10 +79,13 @@ std::vector<ProfileAnswer> LoadProfileAnswers(const ResourceFile& store) {
         return text;
     };
     while (reader.Left() > 0) {
-        ProfileAnswer answer{
-            reader.Read<uint16_t>(), reader.Read<uint16_t>(), reader.Read<int32_t>(), {}, {}};
+        ProfileAnswer answer;
+        answer.inputMode = reader.Read<uint16_t>();
+        const bool hadOwnProfile = reader.Read<uint16_t>() != 0;
+        answer.kind = reader.Read<int32_t>();
         answer.inputProfile = readText();
         answer.profile = readText();
+        if (hadOwnProfile) answer.ownProfile = readText();
         if (reader.Failed()) break;
         answers.push_back(std::move(answer));
     }

@@ -25,11 +25,11 @@ PictureIdentity LoadPictureIdentity(const ResourceFile& store);
 
 // What a person has answered to the question about its colour profile, and how it was asked.
 struct ProfileAnswer {
-    uint16_t inputMode = 0;   // of the preferences, as their input profile
-    uint16_t hasProfile = 0;  // the picture's file then had one of its own
-    int32_t kind = 0;         // `ImageProfileKind`
+    uint16_t inputMode = 0;  // of the preferences, as their input profile
+    int32_t kind = 0;        // `ImageProfileKind`
     std::string inputProfile;
-    std::string profile;  // path of the chosen one
+    std::string profile;     // path of the chosen one
+    std::string ownProfile;  // name of the one that the picture's file had then
 
     bool operator==(const ProfileAnswer&) const = default;
 };

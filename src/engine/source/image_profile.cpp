@@ -113,14 +113,16 @@ bool IsAnswerTo(const ProfileRules& rules, const ProfileAnswer& answer) {
            (!isAboutInput || answer.inputProfile == rules.inputProfile);
 }
 
-// Without a name it counts as missing, and another one may have been chosen.
-bool HasOwnProfile() { return !gCurrentImage.profile.embedded.GetDescription().empty(); }
+// Without a name it counts as missing, and another one may have been chosen. Some names end with
+// zeros.
+std::string NameOfOwnProfile() { return gCurrentImage.profile.embedded.GetDescription().c_str(); }
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
-bool IsChoiceForThisFile(int32_t kind, bool hadOwnProfile) {
+// `ownProfile`: that which the file had then.
+bool IsChoiceForThisFile(int32_t kind, const std::string& ownProfile) {
     return static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded
                ? gCurrentImage.profile.embedded.Open() != nullptr
-               : hadOwnProfile == HasOwnProfile();
+               : ownProfile == NameOfOwnProfile();
 }
 
 void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
@@ -128,10 +130,10 @@ void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
     std::vector<ProfileAnswer> answers = LoadProfileAnswers();
     std::erase_if(answers, [&](const ProfileAnswer& answer) { return IsAnswerTo(rules, answer); });
     answers.insert(answers.begin(), {.inputMode = rules.inputMode,
-                                     .hasProfile = HasOwnProfile(),
                                      .kind = static_cast<int32_t>(kind),
                                      .inputProfile = rules.inputProfile,
-                                     .profile = profile});
+                                     .profile = profile,
+                                     .ownProfile = NameOfOwnProfile()});
     KeepProfileAnswers(answers);
 }
 
@@ -145,7 +147,7 @@ bool NamesOtherProfile(const ProfileAnswer& answer) {
 bool UseAnswer(const ProfileAnswer& answer) {
     const ColorProfile input = GetInputProfile();
     const bool isForInput = IsForInputProfile(answer) && input.IsValid();  // whichever it is by now
-    return IsChoiceForThisFile(answer.kind, answer.hasProfile) &&
+    return IsChoiceForThisFile(answer.kind, answer.ownProfile) &&
            AssignChosenProfile(answer.kind, isForInput ? input.GetPath() : answer.profile);
 }
 
@@ -190,7 +192,7 @@ ProfileQuestion MakeProfileQuestion(const ProfileChoiceNeed& need) {
     const bool isForInput = GetProfileRules().inputMode == kProfileInput;
     const ImageProfileAssignment& profile = gCurrentImage.profile;
     const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
-    if (!answers.empty() && IsChoiceForThisFile(answers.front().kind, answers.front().hasProfile)) {
+    if (!answers.empty() && IsChoiceForThisFile(answers.front().kind, answers.front().ownProfile)) {
         // What the person has said about this picture.
         question.kind = profile.kind;
         if (profile.kind == ImageProfileKind::kFile)
@@ -331,8 +333,8 @@ bool ReadCurrentImageXml() {
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
     if (mode != kProfileInput && mode != kEmbeddedInput) return true;
-    const bool hadOwnProfile = GetProfileRules().inputMode == kProfileInput && HasOwnProfile();
-    return IsChoiceForThisFile(record.inputProfileKind, hadOwnProfile) &&
+    const bool isForAnyFile = GetProfileRules().inputMode == kProfileInput;
+    return IsChoiceForThisFile(record.inputProfileKind, isForAnyFile ? NameOfOwnProfile() : "") &&
            AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
 }
 

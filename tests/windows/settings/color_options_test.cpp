@@ -91,11 +91,12 @@ class ColorOptionsTest : public testing::Test {
         SaveFileAtomically(m_profiles[name], bytes);
     }
 
-    std::string MakePicture(const std::string& name, bool isTagged) {
+    std::string MakePicture(const std::string& name, bool isTagged,
+                            StandardSpace space = StandardSpace::kSrgb) {
         test::TestPicture picture(20, 10, 3, 8);
         for (size_t i = 0; i < picture.samples.size(); ++i)
             picture.samples[i] = static_cast<uint8_t>(40 + i % 150);
-        if (isTagged) picture.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        if (isTagged) picture.profile = GetStandardProfile(space).GetProfileBytes();
         std::string path = m_home.Folder().File(name);
         test::WriteTiff(path, picture);
         return path;
@@ -304,10 +305,15 @@ TEST_F(ColorOptionsTest, AScanThatAnotherProgramConvertedHasItsNewProfile) {
     const std::string path = MakePicture("scan.tif", false);
     Open(path);
     EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
-    MakePicture("scan.tif", true);
-    Open(path);
-    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
-    EXPECT_EQ(m_photographer.questions, 2);
+    for (const StandardSpace space : {StandardSpace::kSrgb, StandardSpace::kWideRgb}) {
+        MakePicture("scan.tif", true, space);
+        Open(path);
+        EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kEmbedded);
+        AnswerWithInputProfile();
+        Open(path);
+        EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
+    }
+    EXPECT_EQ(m_photographer.questions, 3);
 }
 
 TEST_F(ColorOptionsTest, PeopleAreAskedAgainWhenTheChosenProfileIsGone) {
