@@ -60,7 +60,7 @@ bool RepeatWhileHeld(int milliseconds, const std::function<void()>& step, int pa
 
 void HoldControl(HWND control) {
     gHeld = {control, IsSlider(control) ? static_cast<int>(SendMessage(control, TBM_GETPOS)) : 0};
-    if (control) gLastSlide = {};
+    if (control) gLastSlide = {};  // after a click elsewhere it is another step
 }
 
 // The release may have gone to another window, such as the list of a combo box.
