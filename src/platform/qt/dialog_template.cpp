@@ -19,12 +19,11 @@ const std::set<std::string_view> kControls = {
     "text", "button", "check",  "radio",    "picture", "ownerdraw", "edit",    "combo",
     "list", "slider", "scroll", "progress", "updown",  "tabs",      "richedit"};
 const std::set<std::string_view> kOptions = {
-    "w",       "h",          "span",     "rowspan", "hidden",    "disabled",  "right",
-    "center",  "grow",       "wrap",     "shorten", "sunken",    "notify",    "bold",
-    "default", "flat",       "image",    "push",    "multiline", "readonly",  "password",
-    "number",  "limit",      "editable", "sorted",  "ownerdraw", "several",   "vertical",
-    "ticks",   "min",        "max",      "first",   "for",       "resizable", "top",
-    "notab",   "threestate", "rows",     "closeup", "palette",   "splash",    "noclose"};
+    "w",       "h",        "span",      "rowspan",  "hidden", "disabled", "right",     "center",
+    "grow",    "wrap",     "shorten",   "sunken",   "notify", "bold",     "default",   "flat",
+    "image",   "push",     "multiline", "readonly", "number", "limit",    "editable",  "ownerdraw",
+    "several", "vertical", "min",       "max",      "first",  "for",      "resizable", "top",
+    "notab",   "rows",     "closeup",   "palette",  "splash", "noclose"};
 
 struct Token {
     std::string text;
