@@ -47,10 +47,12 @@ void TellStillCopying() {
     ShowWarning(kStillCopyingText);
 }
 
-// Files that can't be turned without loss have another text. Pictures of the album have none, since
-// it would cover their names while people look for what they have just dropped.
+// Files that can't be turned without loss have another text, and so have pictures that no double
+// click opens. Pictures of the album have none, since it would cover their names while people look
+// for what they have just dropped.
 int FindHelpVariant(int control, const PictureView& overview, const PictureView& album) {
-    constexpr int kOnlyJpeg = 20000, kNone = 0;
+    constexpr int kOnlyJpeg = 20000, kOpensNone = 20001, kNone = 0;
+    if (control == kOverview && IsHostLightTableLauncher()) return kOpensNone;
     POINT mouse = GetCursorPos();
     ScreenToClient(album.GetParentWindow(), &mouse);
     if (control == kAlbum && album.PictureAt(mouse) >= 0) return kNone;

@@ -7,6 +7,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/base/threads/guarded_work.h"
 #include "engine/lighttable/folder_rows.h"
+#include "engine/session/host_identity.h"
 #include "platform/resources.h"
 #include "platform/services.h"
 #include "platform/transfer.h"
@@ -14,6 +15,7 @@
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/controls/list_boxes.h"
 #include "windows/kit/drawing/drawing.h"
+#include "windows/kit/notices/help_texts.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/kit/places/window_places.h"
 #include "windows/lighttable/album_dialogs.h"
@@ -52,6 +54,10 @@ bool SearchDialog::OnInitDialog() {
         AddStringResourcesToCombo(m_window, combo, kFirstTestText, kLastTestText);
         ComboSelect(m_window, combo, 1);
     }
+    SetHelpVariant(kDialog, [](int control) {
+        constexpr int kOpensNone = 20001;
+        return control == kFound && IsHostLightTableLauncher() ? kOpensNone : control;
+    });
     ShowState();
     FocusItemAndSelect(m_window, kName);
     return false;
