@@ -13,12 +13,20 @@ class LongEdit : public QPlainTextEdit {
     int limit = 0;  // characters
 };
 
-// Qt would write the address of a file that is dropped, which is no path.
 class LineEdit : public QLineEdit {
  public:
     using QLineEdit::QLineEdit;
 
  protected:
+    // For Qt a word ends at the point of a number. Who types "1.5" over one half of "0.33" would
+    // get a third number.
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        QLineEdit::mouseDoubleClickEvent(event);
+        bool isNumber = false;
+        text().toDouble(&isNumber);
+        if (isNumber) selectAll();
+    }
+    // Qt would write the address of a file that is dropped, which is no path.
     void dropEvent(QDropEvent* event) override {
         const QList<QUrl> files = event->mimeData()->urls();
         if (files.isEmpty() || !files.front().isLocalFile()) return QLineEdit::dropEvent(event);

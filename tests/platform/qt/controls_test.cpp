@@ -180,6 +180,18 @@ TEST_F(ControlsTest, UpDownChangesItsField) {
     EXPECT_EQ(Send(18, UDM_GETPOS), 9);
 }
 
+TEST_F(ControlsTest, ADoubleClickSelectsAWholeNumber) {
+    const HWND field = Item(17);
+    RECT client;
+    GetClientRect(field, &client);
+    SetWindowText(field, "0.33");
+    for (int x = 1; x < client.right / 2; x += 3) {
+        test::DoubleClick(field, {x, client.bottom / 2});
+        SendMessage(field, EM_REPLACESEL, 0, reinterpret_cast<intptr_t>("-1.5"));
+        EXPECT_EQ(GetWindowText(field), "-1.5") << x;
+    }
+}
+
 TEST_F(ControlsTest, RadioButtonsStayInTheirSets) {
     CheckRadioButton(m_dialog, 20, 21, 21);
     test::Click(Item(22));
