@@ -58,7 +58,7 @@ export QM_TEST_PRINTER="$folder/out/page.pdf"
 if [ $# -gt 0 ]; then
     "$@"
 else
-    for tests in platform_window_tests print_window_tests; do
+    for tests in platform_window_tests print_window_tests layout_window_tests; do
         QT_QPA_PLATFORM=offscreen "$root/build/release/bin/$tests" --gtest_filter='RealPrinter.*'
     done
 fi

@@ -75,6 +75,7 @@ bool LayoutGeneralPage::HandlePrinterCommand(int control, int notification) {
         ChangePrinter([this] {
             Printer chosen(GetItemText(m_window, kPrinter));
             if (!chosen.IsValid()) return false;
+            chosen.SetPaperSize(m_open.printer.PaperSize());  // the pages are made for it
             m_open.printer = std::move(chosen);
             return true;
         });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -30,9 +31,11 @@
 #include "support/alert_list.h"
 #include "support/canceller.h"
 #include "support/data_home.h"
+#include "support/pdf_pages.h"
 #include "support/tagged_picture.h"
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
+#include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/drawing/drawing.h"
 #include "windows/kit/main_window/command_ids.h"
@@ -44,6 +47,7 @@
 #include "windows/layout/layout_window.h"
 #include "windows/layout/page_window.h"
 #include "windows/layout/templates_page.h"
+#include "windows/print/printer_settings.h"
 
 namespace qm {
 using namespace dialogs::page_window;
@@ -1281,6 +1285,38 @@ TEST_F(PageWindowTest, FramesBesideThePaperStayThereWhileTheWindowIsClosed) {
     test::WhenModal([](HWND window) { SendCommand(window, IDCANCEL); });
     OpenPageLayoutWindow({}, {});
     EXPECT_EQ(LoadStoredLayout(gPreferenceFile)->FindFrame(frame)->pageRectMm.x, 400);
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
+}
+
+// tools/test_printer.sh starts the real queue, "paper", that this needs.
+using RealPrinter = PageWindowTest;
+TEST_F(RealPrinter, AnotherOnePrintsThePagesAsTheyAre) {
+    if (!std::getenv("QM_TEST_PRINTER")) GTEST_SKIP() << "tools/test_printer.sh runs this";
+    const uint32_t frame = Add({220, 30, 60, 40});
+    const PageLayout before = m_open->layout;
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    ASSERT_TRUE(StoreLayout(gPreferenceFile, before));
+    Printer printer;
+    printer.SetPaperSize({297, 210});
+    SavePrinter(printer);
+    test::RunProgram("lpadmin -p other -E -v file:///dev/null");
+    test::WhenModal([](HWND window) {
+        for (const HWND control : ChildWindows(WindowOf(dialogs::layout_panel::kDialog))) {
+            if (GetDlgCtrlID(control) != dialogs::layout_general_page::kPrinter) continue;
+            const HWND page = GetParent(control);
+            const int list = GetDlgCtrlID(control);
+            EXPECT_TRUE(ComboSelectByText(page, list, "other"));
+            SendMessage(page, WM_COMMAND, static_cast<uintptr_t>(MAKELONG(list, CBN_SELCHANGE)),
+                        control.Param());
+        }
+        SendCommand(window, IDCANCEL);
+    });
+    OpenPageLayoutWindow({}, {});
+    EXPECT_EQ(LoadPrinter().Name(), "other");
+    EXPECT_TRUE(LoadPrinter().IsLandscape());
+    EXPECT_EQ(LoadStoredLayout(gPreferenceFile)->FindFrame(frame)->pageRectMm.x, 220);
+    test::RunProgram("lpadmin -x other");
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
