@@ -5,8 +5,8 @@
 # Needs root and the package debootstrap.
 # usage: tools/fresh_root.sh SUITE FOLDER [COMMAND...]      SUITE: bookworm, trixie, noble, ...
 set -eu
-suite=$1
-mkdir -p "$2"
+suite=${1:?usage: tools/fresh_root.sh SUITE FOLDER [COMMAND...]}
+mkdir -p "${2:?FOLDER is missing}"
 root=$(cd "$2" && pwd)
 shift 2
 [ $# -gt 0 ] || set -- ./test

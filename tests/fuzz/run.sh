@@ -5,7 +5,7 @@
 #        SEEDS=FOLDER: pictures to begin with, in a folder for each reader, beside the small ones
 set -eu
 cd "$(dirname "$0")/../.."
-seconds=$1
+seconds=${1:?usage: tests/fuzz/run.sh SECONDS [READER...]}
 shift
 [ $# -gt 0 ] || set -- tiff psd photo_cd jpeg raw
 build=$PWD/build/fuzz
