@@ -567,6 +567,14 @@ void Album::ForgetUncertain() const {
         RemoveResource(file, kUncertainType, kAlbumRecordId);
 }
 
+bool Album::HasOutdatedTexts() const {
+    return std::ranges::any_of(entries, [this](const AlbumEntry& entry) {
+        const auto seen = m_seen.find(entry.path);
+        return seen != m_seen.end() && HasMoreThanAPlace(entry) &&
+               GetFileMark(entry.path) != seen->second;
+    });
+}
+
 bool Album::Save() {
     const std::string path = m_folder + std::string(kAlbumFileName);
     const std::optional<FileStatus> status = GetFileStatus(path);

@@ -76,6 +76,8 @@ class Album {
     // The same, but drops none: programs that save a picture anew may take its file away for a
     // while.
     bool AddNewPictures();
+    // Whether other programs have changed or renamed pictures with texts since the last look.
+    bool HasOutdatedTexts() const;
     // What was written about pictures whose names other files have got since the last call. Nobody
     // can know whether these are the same ones, retouched, or the next scans. The album's file
     // keeps it until a person has answered, since most who open an album ask nobody.

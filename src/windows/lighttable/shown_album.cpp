@@ -70,6 +70,12 @@ bool ShownAlbum::FollowAllFiles() {
     return TakeListing(ListPictures(RemovePathFileName(Folder())));
 }
 
+void ShownAlbum::FollowTexts() {
+    if (!m_album) return;
+    m_album->entries = m_grid.GetEntries();
+    if (m_album->HasOutdatedTexts()) FollowAllFiles();
+}
+
 bool ShownAlbum::TakeListing(const PictureListing& now) {
     m_folderMark = now.folder;
     bool isChanged = false, areOthers = false;

@@ -971,6 +971,23 @@ TEST_F(AlbumTest, TextsFollowPicturesAlsoWhereOthersComeBeforeTheAlbumIsShown) {
     EXPECT_EQ(Stored("1.tif"), "0.tif/0");
 }
 
+// People leave the light table, put the files in order elsewhere and quit.
+TEST_F(AlbumTest, TextsFollowPicturesThatAreRenamedJustBeforeTheEnd) {
+    ASSERT_TRUE(SetFileModifiedTime(Folder() + "/1.tif", 1'700'000'000'000'000'000));
+    DropOnGrid({Folder() + "/0.tif", Folder() + "/1.tif"}, 2);
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    for (AlbumEntry& entry : album->entries) entry.comment = ExtractPathFileName(entry.path);
+    ASSERT_TRUE(album->Save());
+    DestroyLightTable();
+    ShowLightTable();
+    fs::rename(AlbumFolder() + "1.tif", AlbumFolder() + "2.tif");
+    fs::rename(AlbumFolder() + "0.tif", AlbumFolder() + "1.tif");
+    DestroyLightTable();
+    ShowLightTable();
+    m_window = FindLightTable();
+    EXPECT_EQ(Stored("1.tif") + Stored("2.tif"), "0.tif/01.tif/0");
+}
+
 // A result that didn't please is deleted, and the scan is processed again.
 TEST_F(AlbumTest, AsksWhetherTheTextOfAnEarlierResultIsThatOfTheNewOne) {
     DropOnGrid({Folder() + "/0.tif"}, 1);
