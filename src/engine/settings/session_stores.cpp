@@ -88,4 +88,12 @@ bool OpenSessionFile(const std::string& deviceName) {
     return OpenInPrefsFolder(gSessionFile, GetDevicePrefFileName(deviceName), kPictureInUse);
 }
 
+ResourceFile ReadSessionFile(const std::string& deviceName) {
+    const std::string path = CreatePrefsFolder().value_or("") + GetDevicePrefFileName(deviceName);
+    if (const auto copy = gCopies.find(path); copy != gCopies.end()) return copy->second;
+    ResourceFile file;
+    file.OpenReadOnly(path);
+    return file;
+}
+
 }  // namespace qm

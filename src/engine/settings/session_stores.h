@@ -17,6 +17,8 @@ extern ResourceFile gSessionFile;
 bool OpenPreferenceFile();
 // `deviceName` is the display name of the source in use.
 bool OpenSessionFile(const std::string& deviceName);
+// To look at before it is opened. A copy that this session has of it counts.
+ResourceFile ReadSessionFile(const std::string& deviceName);
 // For a store that holds the work of another picture: goes on with an empty one, as with a copy.
 void LeaveSessionFile();
 // At the end of a session. A host may be open all day, and the next session may have the stores for

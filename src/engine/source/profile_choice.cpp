@@ -28,10 +28,9 @@ bool IsBorrowedSession() {
 }
 
 std::vector<ProfileAnswer> LoadProfileAnswers() {
-    if (gSessionFile.IsOpen()) return LoadProfileAnswers(gSessionFile);
-    ResourceFile store;  // a picture's is opened after the picture
-    store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
-    return LoadProfileAnswers(store);
+    // A picture's store is opened after the picture.
+    return LoadProfileAnswers(gSessionFile.IsOpen() ? gSessionFile
+                                                    : ReadSessionFile(GetCurrentDeviceName()));
 }
 
 void KeepProfileAnswers(const std::vector<ProfileAnswer>& answers) {

@@ -23,8 +23,7 @@ namespace {
 
 // Its store tells, which the session opens later.
 void UseOriginalOfCurrentSource() {
-    ResourceFile store;
-    store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
+    ResourceFile store = ReadSessionFile(GetCurrentDeviceName());
     WritableOriginalKind() = ReadKindOfPicture(store);
     UseFilmOfPicture(store);
 }
@@ -32,8 +31,7 @@ void UseOriginalOfCurrentSource() {
 // Other programs crop, turn and replace pictures.
 void WarnWhenFramesMayLieElsewhere() {
     constexpr int kPictureChanged = 60366;  // text
-    ResourceFile store;
-    store.OpenReadOnly(GetStorePath(GetCurrentDeviceName()));
+    const ResourceFile store = ReadSessionFile(GetCurrentDeviceName());
     if (HaveFramesLostTheirPlace(store, DescribeFramedPicture())) ShowWarning(kPictureChanged);
 }
 

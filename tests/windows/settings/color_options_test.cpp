@@ -25,9 +25,11 @@
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
 #include "engine/source/image_profile.h"
+#include "engine/source/picture_stores.h"
 #include "engine/source/profile_choice.h"
 #include "engine/source/profile_origins.h"
 #include "engine/source/session_view.h"
+#include "engine/source/source_list.h"
 #include "engine/source/source_session.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
@@ -279,6 +281,25 @@ TEST_F(ColorOptionsTest, ASecondRunKnowsWhatWasAnsweredWhenThePictureWasOpened) 
         WritableGeneralSettings().specialCmPoliciesAskMissing = asks;
         FollowProfileRules(before);
         EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["scanner"]);
+        EXPECT_EQ(m_photographer.questions, 1);
+    }
+}
+
+// The first one has the picture open, too.
+TEST_F(ColorOptionsTest, ASecondRunAsksOnceAboutAPictureThatIsOpenedAgain) {
+    const std::string path = MakePicture("scan.tif", false);
+    const std::string other = MakePicture("other.tif", true);
+    WritableGeneralSettings().specialCmPoliciesAskMissing = 0;
+    Open(path);
+    gSessionFile.Close();
+    ResourceFile first;
+    ASSERT_TRUE(first.Open(GetStorePath(GetCurrentDeviceName())));
+    gPreferenceFile.OpenCopy(gPreferenceFile);
+    WritableGeneralSettings().specialCmPoliciesAskMissing = 1;
+    for (const std::string& next : {path, other, path}) {
+        gSessionFile.Close();
+        ASSERT_EQ(SourceStartSession({}, {.path = next, .mayAsk = true}), SourceStart::kStarted);
+        EXPECT_EQ(OpenPictureStore(), next == other);
         EXPECT_EQ(m_photographer.questions, 1);
     }
 }
