@@ -213,6 +213,26 @@ TEST_F(BasicModeTest, PhotographsKeepTheirPixelsWhateverResolutionTheyNote) {
 }
 
 // Alt takes the automatic adjustment back. Nothing follows when it is released.
+// The film of the last picture comes along, and the new one is adjusted at once.
+TEST_F(BasicModeTest, APrintAfterANegativeIsAdjustedAsAPrint) {
+    LoadCompanionLibrary();
+    const std::string film = CopySample("film.jpg"), print = CopySample("print.jpg");
+    RunSession([&](HWND) {
+        ASSERT_EQ(OpenPicture(film), SwitchResult::kSwitched);
+        SwitchToBasic();
+        Choose(GetBasicWindow(), kOriginalList, 1);
+        ASSERT_EQ(OpenPicture(print), SwitchResult::kSwitched);
+        test::Pump();
+        ASSERT_TRUE(gGeneralSettings.internalNegative);
+        Choose(GetBasicWindow(), kOriginalList, 0);
+        ASSERT_FALSE(gGeneralSettings.internalNegative);
+        const auto chosen = ReadFinishedImage();
+        test::Click(GetDlgItem(GetBasicWindow(), kAdjust));
+        test::Pump();
+        EXPECT_TRUE(ReadFinishedImage() == chosen);
+    });
+}
+
 TEST_F(BasicModeTest, KeepsTheNamesOfButtonsWhileAltIsHeld) {
     LoadCompanionLibrary();
     RunSession([&](HWND) {

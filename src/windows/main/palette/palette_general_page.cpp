@@ -74,7 +74,9 @@ void UseFilm(bool isNegative, bool isKodachrome) {
     const bool hasItsTones =
         isNegative == before.isNegative || gCurrentImage.isDeep || SwitchTonesOfFilm();
     ShowPictureChoices(before);
-    if (isNegative && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
+    // What was measured unasked on the negative says nothing about the positive.
+    const bool adjusts = isNegative || gGeneralSettings.autoAdjustOnOpen || IsBasicMode();
+    if (adjusts && !hasItsTones) PostCommand(GetMainWindow(), kAdjustToChangeCommand);
 }
 
 }  // namespace
