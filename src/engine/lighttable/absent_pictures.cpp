@@ -154,11 +154,11 @@ AbsentPictures::NotedName AbsentPictures::FindName(const std::string& path) cons
     return found == m_names.end() ? NotedName() : found->second;
 }
 
-bool AbsentPictures::IsSamePhotograph(const std::string& path) const {
+SamePhotograph AbsentPictures::CompareWithNoted(const std::string& path) const {
     const auto noted = m_present.find(ExtractPathFileName(path));
-    return noted != m_present.end() &&
-           ComparePhotographs(noted->second.Identify(path), IdentifyPicture(path)) ==
-               SamePhotograph::kYes;
+    return noted == m_present.end()
+               ? SamePhotograph::kUnknown
+               : ComparePhotographs(noted->second.Identify(path), IdentifyPicture(path));
 }
 
 AbsentPictures::Match AbsentPictures::Find(const std::string& path, const FileMark& file) const {

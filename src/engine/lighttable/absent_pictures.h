@@ -36,8 +36,8 @@ class AbsentPictures {
         RECT cellRect = {};
     };
     NotedName FindName(const std::string& path) const;
-    // Whether the file is surely that of which more than a place was noted, be it retouched.
-    bool IsSamePhotograph(const std::string& path) const;
+    // Whether the file is that of which more than a place was noted, be it retouched.
+    SamePhotograph CompareWithNoted(const std::string& path) const;
 
     struct Match {
         const AlbumEntry* entry = nullptr;  // null: nobody has written about this name

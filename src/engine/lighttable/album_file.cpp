@@ -501,7 +501,7 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         std::vector<std::string> from, to;
     };
     std::map<std::pair<int64_t, int64_t>, Fitting> byMark;
-    bool isRewritten = false;  // some file, which `Save` has to note
+    std::set<std::string> rewritten;  // `Save` has to note them
     for (const AlbumEntry& entry : entries) {
         if (entry.waitsForCopy) continue;
         const auto seen = before.find(entry.path);
@@ -510,7 +510,7 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         if (file != now.end() && file->second == mark) {
             now.erase(file);
         } else {
-            isRewritten |= file != now.end();
+            if (file != now.end()) rewritten.insert(entry.path);
             byMark[{mark.size, mark.modified}].from.push_back(entry.path);
         }
     }
@@ -522,7 +522,7 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
         newNames[fitting.from[0]] = fitting.to[0];
         taken.insert(fitting.to[0]);
     }
-    if (newNames.empty()) return isRewritten;
+    if (newNames.empty() && rewritten.empty()) return false;
     std::vector<AlbumEntry> replaced;
     for (AlbumEntry& entry : std::exchange(entries, {})) {
         const auto name = newNames.find(entry.path);
@@ -532,10 +532,14 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
             return file != m_seen.end() &&
                    names.Find(entry.path, file->second).isSame != SamePhotograph::kYes;
         };
-        const bool stays = !taken.contains(entry.path) && (name == newNames.end() || isRetouched());
+        const bool isReplaced = taken.contains(entry.path);
+        // Cameras repeat names, but note the time: another photograph comes to the album as new.
+        const bool isOther = rewritten.contains(entry.path) &&
+                             names.CompareWithNoted(entry.path) == SamePhotograph::kNo;
+        const bool stays = !isReplaced && !isOther && (name == newNames.end() || isRetouched());
         if (stays) entries.push_back(entry);
         if (name == newNames.end()) {
-            if (!stays) replaced.push_back(std::move(entry));
+            if (isReplaced) replaced.push_back(std::move(entry));
             continue;
         }
         if (stays) entry.cellRect = entry.pictureRect = {};
@@ -546,11 +550,9 @@ bool Album::FollowRenamed(const AbsentPictures& names, const std::vector<FolderE
     for (AlbumEntry& before : replaced) {
         AlbumEntry& entry = *Find(before.path);
         if (!HasMoreThanAPlace(before) || HasMoreThanAPlace(entry)) continue;
-        if (names.IsSamePhotograph(before.path)) {
-            entry = std::move(before);
-        } else {
-            m_uncertain.push_back(std::move(before));
-        }
+        const SamePhotograph isSame = names.CompareWithNoted(before.path);
+        if (isSame == SamePhotograph::kYes) entry = std::move(before);
+        if (isSame == SamePhotograph::kUnknown) m_uncertain.push_back(std::move(before));
     }
     return true;
 }

@@ -40,6 +40,11 @@ class AlbumFile : public AlbumFolders {
         WriteTiff(path, picture);
         SetFileModifiedTime(path, 1'700'000'000'000'000'000 + level);
     }
+    static void WritePhotograph(const std::string& path, const std::string& taken, uint8_t level) {
+        TiffDirectory tags;
+        tags.SetTagText(36867, taken);
+        WriteTaggedPicture(path, std::move(tags), 60, 40, std::vector<uint8_t>(60 * 40, level));
+    }
     // As the light table does.
     static Album OpenTrip() {
         std::optional<Album> album = Album::Open("Trip");
@@ -324,13 +329,8 @@ TEST_F(AlbumFile, AsksWhoseTextItIsWhenAnotherFileTakesItsName) {
 
 // Cameras say when they took a picture, so nobody has to be asked.
 TEST_F(AlbumFile, KeepsTextAndPlaceOfARetouchedPhotographThatWasWrittenBesideIt) {
-    const auto write = [&](const std::string& name, uint8_t level) {
-        TiffDirectory tags;
-        tags.SetTagText(36867, "2026:12:24 10:00:01");
-        WriteTaggedPicture(InTrip(name), std::move(tags), 60, 40,
-                           std::vector<uint8_t>(60 * 40, level));
-    };
-    write("a.tif", 80);
+    const std::string taken = "2026:12:24 10:00:01";
+    WritePhotograph(InTrip("a.tif"), taken, 80);
     std::optional<Album> album = Album::Open("Trip");
     album->SyncWithFolder();
     AlbumEntry& entry = *album->Find(InTrip("a.tif"));
@@ -338,12 +338,29 @@ TEST_F(AlbumFile, KeepsTextAndPlaceOfARetouchedPhotographThatWasWrittenBesideIt)
     entry.cellRect = {10, 20, 130, 160};
     const std::vector<AlbumEntry> before = album->entries;
     ASSERT_TRUE(album->Save());
-    write("a.new.tif", 120);
+    WritePhotograph(InTrip("a.new.tif"), taken, 120);
     EXPECT_TRUE(album->AddNewPictures());
     std::filesystem::rename(InTrip("a.new.tif"), InTrip("a.tif"));
     EXPECT_TRUE(album->AddNewPictures());
     EXPECT_TRUE(album->TakeUncertain().empty());
     EXPECT_EQ(album->entries, before);
+}
+
+// Names of cameras repeat.
+TEST_F(AlbumFile, GivesNoTextToAnotherPhotographThatHasTakenTheNameMeanwhile) {
+    const std::string photograph = InTrip("IMG_1.tif"), away = Albums() + "../away.tif";
+    WritePhotograph(photograph, "2026:12:24 10:00:01", 80);
+    Album album = OpenTrip();
+    album.Find(photograph)->comment = "Grandma";
+    ASSERT_TRUE(album.Save());
+    std::filesystem::rename(photograph, away);
+    WritePhotograph(photograph, "2026:12:25 18:30:00", 120);
+    album = OpenTrip();
+    ASSERT_EQ(album.entries.size(), 1u);
+    EXPECT_EQ(album.Find(photograph)->comment, "");
+    EXPECT_TRUE(album.TakeUncertain().empty());
+    std::filesystem::rename(away, InTrip("Christmas.tif"));
+    EXPECT_EQ(OpenTrip().Find(InTrip("Christmas.tif"))->comment, "Grandma");
 }
 
 // Results come into albums whose pictures nobody looks at just then.
