@@ -223,11 +223,13 @@ class FileMover {
 
  private:
     // Whatever it is called. Empty: there is none. Cameras without a clock give all pictures the
-    // same time, so their pixels count, too.
+    // same time, so their pixels count, too. Hidden files were left by a program that was killed,
+    // and links may lead to the card itself.
     std::string FindCopy(const std::string& file, const std::vector<FolderEntry>& there) const {
         const FileMark mark = GetFileMark(file);
         const auto copy = std::ranges::find_if(there, [&](const FolderEntry& other) {
-            return other.status.size == mark.size &&
+            return !other.name.starts_with('.') && !other.status.isLink &&
+                   other.status.size == mark.size &&
                    std::abs(other.status.modified - mark.modified) <= kRoughTime &&
                    HaveSameContent(IdentifyPicture(file), IdentifyPicture(m_target + other.name));
         });

@@ -120,6 +120,13 @@ TEST_F(CardImport, CopiesNothingTwice) {
     }
     std::filesystem::rename(album + "2.jpg", album + "Sea.jpg");
     EXPECT_EQ(import(), 0u);
+    // Neither is left for the person when the card is emptied.
+    std::filesystem::rename(album + "Sea.jpg", album + ".qm_copy_1_1");  // the program was killed
+    EXPECT_EQ(import(), 1u);
+    std::filesystem::remove(album + "1.nef");
+    std::filesystem::remove(album + "0_1.nef");
+    std::filesystem::create_symlink(Card("DCIM/100/1.nef"), album + "Link.nef");
+    EXPECT_EQ(import(), 1u);
     Write(Card("DCIM/100/1.jpg"), "the next!");
     EXPECT_EQ(import(), 1u);
 }
