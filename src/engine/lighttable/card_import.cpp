@@ -24,6 +24,7 @@ namespace {
 constexpr FourCharCode kImportType = MakeFourCharCode("LTAI");
 constexpr int32_t kRenames = 10, kNaming = 11, kToFolder = 30, kFolder = 31;
 constexpr std::string_view kCameraFolder = "DCIM";
+constexpr std::string_view kFilmFolder = "PRIVATE";  // where many cameras put their films
 
 bool FolderHasImageFiles(const std::string& folder) {
     return std::ranges::any_of(ListFolder(folder), [&](const FolderEntry& entry) {
@@ -59,6 +60,22 @@ std::vector<std::string> CollectFiles(
         return Walk::Continue;
     });
     return files;
+}
+
+// On the whole card, since films often have folders of their own.
+std::vector<std::string> FindOtherRecordings(const std::string& pictures) {
+    std::vector<std::string> found;
+    for (const std::string& volume : ListRemovableVolumes()) {
+        if (!pictures.starts_with(volume)) continue;
+        for (const FolderEntry& top : ListFolder(volume)) {
+            if (!top.status.isFolder || (!EqualsIgnoringCase(top.name, kCameraFolder) &&
+                                         !EqualsIgnoringCase(top.name, kFilmFolder)))
+                continue;
+            const auto files = CollectFiles(volume + top.name, IsOtherRecording);
+            found.insert(found.end(), files.begin(), files.end());
+        }
+    }
+    return found;
 }
 
 // Cameras write on, and a folder may not have answered at first.
@@ -200,7 +217,7 @@ struct CardImporter::State {
             if (result.wasCancelled) return;
             const auto late = FindLatePictures(request.source, pictures, result.done);
             result.failed.insert(result.failed.end(), late.begin(), late.end());
-            result.notTaken = CollectFiles(request.source, IsOtherRecording);
+            result.notTaken = FindOtherRecordings(request.source);
         });
         // People empty a card when all has been copied.
         const std::string source = NormalizePath(request.source);  // messages show its name

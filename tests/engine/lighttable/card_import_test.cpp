@@ -151,11 +151,13 @@ TEST_F(CardImport, NamesFilmsAndPicturesOfOtherKinds) {
     Write(Card("DCIM/100/camera.ctg"), "x");
     Write(Card("DCIM/100/.hidden.mov"), large);
     const std::vector others{Card("DCIM/100/2.mov"), Card("DCIM/100/3.xyz"),
-                             Card("DCIM/101/4.jpeg")};
+                             Card("DCIM/101/4.jpeg"), Card("PRIVATE/AVCHD/5.mts")};
     for (const std::string& path : others) Write(path, path.ends_with(".jpeg") ? "x" : large);
     ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    const std::string pictures = FindCardPictureFolder(Card());
+    EXPECT_EQ(pictures, Card("DCIM/100/"));
     ImportResult result =
-        Import(*MakeImportRequest(Card("DCIM/"), "Trip", {}), [](const ImportProgress&) {});
+        Import(*MakeImportRequest(pictures, "Trip", {}), [](const ImportProgress&) {});
     EXPECT_EQ(result.done.size(), 1u);
     EXPECT_TRUE(result.failed.empty());
     std::ranges::sort(result.notTaken);
