@@ -3,8 +3,10 @@
 #include <utility>
 
 #include "dialogs/light_table.h"
+#include "engine/base/alerts.h"
 #include "engine/base/files/file_names.h"
 #include "platform/message_depth.h"
+#include "platform/resources.h"
 #include "windows/kit/notices/trash.h"
 #include "windows/kit/places/control_places.h"
 #include "windows/lighttable/card_import_dialog.h"
@@ -42,7 +44,7 @@ void LightTableWindow::TakeImportProgress(const ImportProgress& progress) {
 }
 
 void LightTableWindow::ImportEnded(const ImportResult& result) {
-    constexpr int kNotCopiedText = 62601;
+    constexpr int kNotCopiedText = 62601, kAllThereText = 62646;
     m_importer = nullptr;
     m_importProgress = {};
     ShowItemUnlessOffscreen(m_window, kCancelImport, false);
@@ -58,6 +60,11 @@ void LightTableWindow::ImportEnded(const ImportResult& result) {
     }
     ShowNotCopied(kNotCopiedText, result.failed, m_importTarget, m_importMoves);
     ShowLeftOut(result.notTaken);
+    // Else people who want to empty the card wonder whether anything happened.
+    const bool isSilent = result.failed.empty() && result.notTaken.empty() && !result.wasCancelled;
+    if (arrived.empty() && isSilent)
+        RunCustomAlert(0, AlertIcon::Information,
+                       LoadString(kAllThereText) + "\n\n" + m_importTarget, {}, AlertButtons::Ok);
 }
 
 void LightTableWindow::OfferNewCards() {

@@ -764,13 +764,23 @@ TEST_F(AlbumTest, SelectsWhatCameFromACard) {
     for (const char* const name : {"/5.tif", "/6.tif"})
         fs::copy(Folder() + "/1.tif", Folder() + "/card/DCIM" + name);
     test::UseRemovableVolumes({Folder() + "/card/"});
-    test::AnswerMenu(kImport);
-    test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
-    test::Click(Item(kCardTool));
-    WaitFor([&] { return AlbumFiles().size() == 3 && GetLightTableWindow()->CanHide(); });
-    test::UseRemovableVolumes({});
+    const auto import = [&] {
+        test::AnswerMenu(kImport);
+        test::WhenModal([](HWND dialog) { test::Click(GetDlgItem(dialog, IDOK)); });
+        test::Click(Item(kCardTool));
+        WaitFor([&] { return GetLightTableWindow()->CanHide(); });
+    };
+    import();
+    EXPECT_EQ(AlbumFiles().size(), 3u);
     EXPECT_EQ(grid.SelectedPaths(),
               (std::vector{AlbumFolder() + "5.tif", AlbumFolder() + "6.tif"}));
+    EXPECT_TRUE(m_alerts.texts.empty());
+    // Before they empty the card, people want to know that nothing is missing.
+    import();
+    EXPECT_EQ(AlbumFiles().size(), 3u);
+    ASSERT_EQ(m_alerts.texts.size(), 1u);
+    EXPECT_TRUE(m_alerts.texts[0].ends_with(NormalizePath(AlbumFolder()))) << m_alerts.texts[0];
+    test::UseRemovableVolumes({});
 }
 
 TEST_F(AlbumTest, TheAlbumThatIsDeletedIsTheOneMarkedInTheTree) {
