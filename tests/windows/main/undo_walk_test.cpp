@@ -8,6 +8,7 @@
 #include <iostream>
 #include <random>
 
+#include "dialogs/dust.h"
 #include "dialogs/selective_color.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
@@ -107,8 +108,10 @@ class UndoWalk : public MainWindowTest {
             const int id = GetDlgCtrlID(child);
             const bool closes = id == IDOK || id == IDCANCEL;
             // These wait until the person draws a mask on the preview.
-            using namespace dialogs::selective_color;
-            constexpr int kMaskItems[] = {kMasks, kRedEyes, kMaskTool, kRedEyeTool};
+            namespace colors = dialogs::selective_color;
+            namespace dust = dialogs::dust;
+            constexpr int kMaskItems[] = {colors::kMasks,      colors::kRedEyes, colors::kMaskTool,
+                                          colors::kRedEyeTool, dust::kMasks,     dust::kMaskTool};
             const bool waits = std::ranges::find(kMaskItems, id) != std::end(kMaskItems);
             if (IsWindowVisible(child) && IsWindowEnabled(child) && !closes && !waits)
                 controls.push_back(child);
