@@ -117,14 +117,15 @@ void AbsentPictures::Follow(const std::vector<AlbumEntry>& before,
         comments[entry.path] = entry.comment;
         if (entry.waitsForCopy) continue;
         const std::string name = ExtractPathFileName(entry.path);
-        const auto known = HasMoreThanAPlace(entry) ? seen.end() : seen.find(entry.path);
+        const auto known = seen.find(entry.path);
         const FileMark file = known != seen.end() ? known->second : GetFileMark(entry.path);
         // It may be away for the moment in which another program saves it.
         const bool isThere = file != FileMark();
         if (isThere) m_names[name] = {file, entry.cellRect};
         if (!HasMoreThanAPlace(entry)) continue;
         Content& content = present[name] = m_present[name];
-        if (content.file == file || !isThere) continue;
+        // Another picture may have its name since the last look.
+        if (content.file == file || !isThere || GetFileMark(entry.path) != file) continue;
         const PictureIdentity identity = IdentifyPicture(entry.path);
         content = {file, identity.taken, identity.sample};
     }

@@ -26,7 +26,8 @@ class AbsentPictures {
 
     // Before the album stores these entries in place of the ones `before`: keeps those whose files
     // are gone, and notes what is in the files of the others. `seen`: files by path, at the last
-    // look. Slow disks are asked anew only where more than a place is kept.
+    // look. Slow disks are asked anew only for others, and where a file with more than a place is
+    // new.
     void Follow(const std::vector<AlbumEntry>& before, const std::vector<AlbumEntry>& now,
                 const std::map<std::string, FileMark>& seen);
 

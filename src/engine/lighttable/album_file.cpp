@@ -569,14 +569,6 @@ void Album::ForgetUncertain() const {
         RemoveResource(file, kUncertainType, kAlbumRecordId);
 }
 
-bool Album::HasOutdatedTexts() const {
-    return std::ranges::any_of(entries, [this](const AlbumEntry& entry) {
-        const auto seen = m_seen.find(entry.path);
-        return seen != m_seen.end() && HasMoreThanAPlace(entry) &&
-               GetFileMark(entry.path) != seen->second;
-    });
-}
-
 bool Album::Save() {
     const std::string path = m_folder + std::string(kAlbumFileName);
     const std::optional<FileStatus> status = GetFileStatus(path);
@@ -589,8 +581,13 @@ bool Album::Save() {
         return false;
     }
     const std::vector<AlbumEntry> theirs = ReadEntries(file, m_folder);
-    std::vector<AlbumEntry> joined =
-        theirs == m_stored ? entries : JoinEntries(m_stored, entries, theirs);
+    std::vector<AlbumEntry> joined = entries;
+    if (theirs != m_stored) {
+        joined = JoinEntries(m_stored, entries, theirs);
+        // The other run has followed renamed pictures.
+        for (const FolderEntry& other : ListFolder(m_folder))
+            m_seen[m_folder + other.name] = MarkOf(other.status);
+    }
     if (!WriteEntries(file, theirs, joined, m_uncertain, m_folder, m_seen)) {
         GetErrorLog().WriteErrorLog("Album Save failed: " + m_folder);
         return false;
@@ -609,6 +606,8 @@ void Album::ChangeName(const std::string& name) {
                 entry.path = *folder + ExtractPathFileName(entry.path);
         }
     }
+    for (const auto& [path, file] : std::exchange(m_seen, {}))
+        m_seen[*folder + ExtractPathFileName(path)] = file;
     m_name = name;
     m_folder = *folder;
 }

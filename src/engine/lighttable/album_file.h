@@ -76,17 +76,16 @@ class Album {
     // The same, but drops none: programs that save a picture anew may take its file away for a
     // while.
     bool AddNewPictures();
-    // Whether other programs have changed or renamed pictures with texts since the last look.
-    bool HasOutdatedTexts() const;
     // What was written about pictures whose names other files have got since the last call. Nobody
     // can know whether these are the same ones, retouched, or the next scans. The album's file
     // keeps it until a person has answered, since most who open an album ask nobody.
     std::vector<AlbumEntry> TakeUncertain();
+    bool HasUncertain() const { return !m_uncertain.empty(); }
     void ForgetUncertain() const;
     // Afterwards `entries` are those of the file, with what another run has added or changed since.
     // False, and the file as it was, when it can't be read or written now; try again later. Notes
-    // which files have the names now: whoever hasn't synced before leaves texts with names that
-    // other pictures have got.
+    // which files had the names at the last look, so that renamed ones are followed at the next. To
+    // whoever hasn't looked, texts belong to the files that have the names now.
     bool Save();
     // The program has changed the file itself, or given it this name.
     void FileSeen(const std::string& path, const FileMark& mark) { m_seen[path] = mark; }

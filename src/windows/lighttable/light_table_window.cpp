@@ -291,7 +291,6 @@ bool LightTableWindow::OnDestroy() {
     Tasks()->Run();      // what was dropped last goes on being copied the next time
     m_copies->StopAll();
     m_copies->UpdateHiddenAlbums();
-    m_album->FollowTexts();
     m_album->Save();
     constexpr int kAlbumNotSavedText = 62641;
     if (m_album->HasUnsavedChanges())

@@ -70,12 +70,6 @@ bool ShownAlbum::FollowAllFiles() {
     return TakeListing(ListPictures(RemovePathFileName(Folder())));
 }
 
-void ShownAlbum::FollowTexts() {
-    if (!m_album) return;
-    m_album->entries = m_grid.GetEntries();
-    if (m_album->HasOutdatedTexts()) FollowAllFiles();
-}
-
 bool ShownAlbum::TakeListing(const PictureListing& now) {
     m_folderMark = now.folder;
     bool isChanged = false, areOthers = false;
@@ -95,6 +89,12 @@ bool ShownAlbum::TakeListing(const PictureListing& now) {
     m_grid.ShowEntries(Name(), m_album->entries);
     Edited();
     return true;
+}
+
+std::vector<AlbumEntry> ShownAlbum::TakeUncertain() {
+    if (!m_album || !m_album->HasUncertain()) return {};
+    Save();  // the program may end before a person has answered
+    return m_album->TakeUncertain();
 }
 
 void ShownAlbum::FileSeen(const std::string& path) {

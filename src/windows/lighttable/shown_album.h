@@ -40,12 +40,8 @@ class ShownAlbum {
     bool FollowFolder();
     // The same at once and for all files, for those who need them now. Waits for the disk.
     bool FollowAllFiles();
-    // Before the last save: texts go along with pictures that were renamed since the last look.
-    void FollowTexts();
     // See `Album`; of what these have found.
-    std::vector<AlbumEntry> TakeUncertain() {
-        return m_album ? m_album->TakeUncertain() : std::vector<AlbumEntry>();
-    }
+    std::vector<AlbumEntry> TakeUncertain();
     void ForgetUncertain() const {
         if (m_album) m_album->ForgetUncertain();
     }

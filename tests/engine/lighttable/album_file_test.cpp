@@ -51,6 +51,15 @@ class AlbumFile : public AlbumFolders {
         EXPECT_TRUE(!album->SyncWithFolder() || album->Save());
         return *album;
     }
+    Album OpenTripWithTwoTexts() const {
+        WriteScan(InTrip("1.tif"), 80);
+        WriteScan(InTrip("2.tif"), 200);
+        Album album = OpenTrip();
+        album.Find(InTrip("1.tif"))->comment = "Grandma";
+        album.Find(InTrip("2.tif"))->comment = "Grandpa";
+        EXPECT_TRUE(album.Save());
+        return album;
+    }
 };
 
 TEST_F(AlbumFile, RecordsHaveTheirFieldsInPlace) {
@@ -216,6 +225,32 @@ TEST_F(AlbumFile, FollowsPicturesThatWereRetouchedBeforeTheyAreRenamed) {
     OpenTrip();
     std::filesystem::rename(InTrip("1.tif"), InTrip("Grandma, 1950.tif"));
     EXPECT_EQ(OpenTrip().Find(InTrip("Grandma, 1950.tif"))->comment, "Grandma");
+}
+
+// Results come into the album that is shown, or a second run of the program shows it.
+TEST_F(AlbumFile, FollowsSwappedNamesOnceThoughTwoLook) {
+    Album album = OpenTripWithTwoTexts();
+    std::filesystem::rename(InTrip("1.tif"), InTrip("aside.tif"));
+    std::filesystem::rename(InTrip("2.tif"), InTrip("1.tif"));
+    std::filesystem::rename(InTrip("aside.tif"), InTrip("2.tif"));
+    OpenTrip();
+    ASSERT_TRUE(album.Save());
+    album.AddNewPictures();
+    EXPECT_EQ(album.Find(InTrip("1.tif"))->comment, "Grandpa");
+    EXPECT_EQ(album.Find(InTrip("2.tif"))->comment, "Grandma");
+}
+
+TEST_F(AlbumFile, FollowsPicturesThatAreRenamedAfterTheirAlbum) {
+    Album album = OpenTripWithTwoTexts();
+    std::filesystem::rename(Albums() + "Trip", Albums() + "Sea");
+    album.ChangeName("Sea");
+    std::filesystem::rename(album.Folder() + "2.tif", album.Folder() + "3.tif");
+    std::filesystem::rename(album.Folder() + "1.tif", album.Folder() + "2.tif");
+    ASSERT_TRUE(album.Save());
+    album = *Album::Open("Sea");
+    album.SyncWithFolder();
+    EXPECT_EQ(album.Find(album.Folder() + "2.tif")->comment, "Grandma");
+    EXPECT_EQ(album.Find(album.Folder() + "3.tif")->comment, "Grandpa");
 }
 
 TEST_F(AlbumFile, FollowsPicturesThatOtherProgramsRename) {

@@ -996,6 +996,36 @@ TEST_F(AlbumTest, TextsFollowPicturesThatAreRenamedJustBeforeTheEnd) {
     ShowLightTable();
     m_window = FindLightTable();
     EXPECT_EQ(Stored("1.tif") + Stored("2.tif"), "0.tif/01.tif/0");
+
+    // Or they go on with another album at once.
+    fs::rename(AlbumFolder() + "2.tif", AlbumFolder() + "3.tif");
+    fs::rename(AlbumFolder() + "1.tif", AlbumFolder() + "2.tif");
+    CreateAlbum("Zoo");
+    for (const std::string& shown : {std::string("Zoo"), album->Name()}) {
+        SetCurrentAlbumName(shown);
+        ShowLightTable();
+    }
+    EXPECT_EQ(Stored("2.tif") + Stored("3.tif"), "0.tif/01.tif/0");
+}
+
+// The computer may be switched off instead.
+TEST_F(AlbumTest, KeepsTheQuestionUntilItIsAnswered) {
+    DropOnGrid({Folder() + "/0.tif"}, 1);
+    std::optional<Album> album = Album::Open(GetCurrentAlbumName());
+    album->Find(AlbumFolder() + "0.tif")->comment = "Grandma";
+    ASSERT_TRUE(album->Save());
+    fs::remove(AlbumFolder() + "0.tif");
+    TheSessionView().PicturesSaved({AlbumFolder() + "0.tif"});  // looks again
+    test::WriteTiff(AlbumFolder() + "0.tif", test::TestPicture(60, 40, 3, 8));
+    struct : test::AlertList {
+        size_t kept = 0;
+        int Show(const AlertRequest& request) override {
+            kept = Album::Open(GetCurrentAlbumName())->TakeUncertain().size();
+            return AlertList::Show(request);
+        }
+    } alerts;
+    WaitFor([&] { return !alerts.texts.empty(); });
+    EXPECT_EQ(alerts.kept, 1u);
 }
 
 // A result that didn't please is deleted, and the scan is processed again.
