@@ -460,8 +460,9 @@ bool Album::SyncWithFolder() {
 bool Album::HasArrived(const AlbumEntry& entry) {
     if (!entry.waitsForCopy || entry.turn) return false;
     const std::string copy = m_folder + ExtractPathFileName(entry.path);
-    const FileMark source = entry.cardFile.value_or(GetFileMark(entry.path));
-    return source != FileMark() && GetFileMark(copy) == source && !Find(copy);
+    const FileMark made = GetFileMark(copy);  // first: the sources may lie on a slow disk
+    return made != FileMark() && !Find(copy) &&
+           made == entry.cardFile.value_or(GetFileMark(entry.path));
 }
 
 bool Album::AddNewPictures() {
