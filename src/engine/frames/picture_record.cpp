@@ -57,13 +57,12 @@ bool StoreProfileAnswers(ResourceFile& store, const std::vector<ProfileAnswer>& 
         bytes.push_back(0);
     };
     for (const ProfileAnswer& answer : answers) {
-        const bool hadOwnProfile = !answer.ownProfile.empty();
         AppendField(bytes, answer.inputMode);
-        AppendField(bytes, uint16_t{hadOwnProfile});
+        AppendField(bytes, uint16_t{answer.ownProfile.has_value()});
         AppendField(bytes, answer.kind);
         appendText(answer.inputProfile);
         appendText(answer.profile);
-        if (hadOwnProfile) appendText(answer.ownProfile);
+        if (answer.ownProfile) appendText(*answer.ownProfile);
     }
     return AddResource(store, kAnswerType, kAnswerId, bytes, "");
 }
@@ -81,11 +80,11 @@ std::vector<ProfileAnswer> LoadProfileAnswers(const ResourceFile& store) {
     while (reader.Left() > 0) {
         ProfileAnswer answer;
         answer.inputMode = reader.Read<uint16_t>();
-        const bool hadOwnProfile = reader.Read<uint16_t>() != 0;
+        const bool hasOwnProfile = reader.Read<uint16_t>() != 0;
         answer.kind = reader.Read<int32_t>();
         answer.inputProfile = readText();
         answer.profile = readText();
-        if (hadOwnProfile) answer.ownProfile = readText();
+        if (hasOwnProfile) answer.ownProfile = readText();
         if (reader.Failed()) break;
         answers.push_back(std::move(answer));
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,8 +29,9 @@ struct ProfileAnswer {
     uint16_t inputMode = 0;  // of the preferences, as their input profile
     int32_t kind = 0;        // `ImageProfileKind`
     std::string inputProfile;
-    std::string profile;     // path of the chosen one
-    std::string ownProfile;  // name of the one that the picture's file had then
+    std::string profile;  // path of the chosen one
+    // Name of the one that the file had then; empty: it had none. Earlier versions didn't note it.
+    std::optional<std::string> ownProfile;
 
     bool operator==(const ProfileAnswer&) const = default;
 };

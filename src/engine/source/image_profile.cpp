@@ -118,11 +118,14 @@ bool IsAnswerTo(const ProfileRules& rules, const ProfileAnswer& answer) {
 std::string NameOfOwnProfile() { return gCurrentImage.profile.embedded.GetDescription().c_str(); }
 
 // Other programs embed profiles and remove them; what was chosen before doesn't hold then.
-// `ownProfile`: that which the file had then.
-bool IsChoiceForThisFile(int32_t kind, const std::string& ownProfile) {
-    return static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded
-               ? gCurrentImage.profile.embedded.Open() != nullptr
-               : ownProfile == NameOfOwnProfile();
+// `ownProfile`: that which the file had then. Where nobody has noted it, only those who use
+// embedded profiles can't have chosen another one for it.
+bool IsChoiceForThisFile(int32_t kind, const std::optional<std::string>& ownProfile) {
+    if (static_cast<ImageProfileKind>(kind) == ImageProfileKind::kEmbedded)
+        return gCurrentImage.profile.embedded.Open() != nullptr;
+    const std::string now = NameOfOwnProfile();
+    if (ownProfile) return *ownProfile == now;
+    return now.empty() || GetProfileRules().inputMode == kProfileInput;
 }
 
 void KeepAnswer(ImageProfileKind kind, const std::string& profile) {
@@ -333,8 +336,7 @@ bool ReadCurrentImageXml() {
     // matched at all, and into which working space, is theirs to say.
     const int mode = gGeneralSettings.cmsInputToInternal;
     if (mode != kProfileInput && mode != kEmbeddedInput) return true;
-    const bool isForAnyFile = GetProfileRules().inputMode == kProfileInput;
-    return IsChoiceForThisFile(record.inputProfileKind, isForAnyFile ? NameOfOwnProfile() : "") &&
+    return IsChoiceForThisFile(record.inputProfileKind, std::nullopt) &&
            AssignChosenProfile(record.inputProfileKind, record.inputProfilePath);
 }
 

@@ -19,9 +19,7 @@ namespace {
 TEST_F(MainWindowTest, ItsDialogsCanBeReadInEveryLanguage) {
     std::vector<std::function<void(HWND)>> dialogs{
         [](HWND main) { AskEntryGroups(main); },
-        [](HWND main) {
-            AskForMissingPictures(main)("/home/someone/Pictures/2026/IMG_0042.CR2");
-        },
+        [](HWND main) { AskForMissingPictures(main)("/home/someone/Pictures/2026/IMG_0042.CR2"); },
         [](HWND main) { AskProcessingOptions(main, AddedKind::kFrames); },
         [](HWND main) { AskProcessingOptions(main, AddedKind::kEditedPictures); },
         [](HWND main) { ShowJpegOptionsDialog(main); },

@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/bytes/byte_fields.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/save_frames.h"
@@ -335,6 +336,26 @@ TEST_F(ColorOptionsTest, AScanThatAnotherProgramConvertedHasItsNewProfile) {
         EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kFile);
     }
     EXPECT_EQ(m_photographer.questions, 3);
+}
+
+// They don't say which profile the file had.
+TEST_F(ColorOptionsTest, AnswersGivenInAnEarlierVersionStillHold) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    settings.cmsInputToInternal = kProfileInput;
+    const std::string path = MakePicture("tagged.tif", true);
+    Open(path);
+    std::vector<uint8_t> answer;
+    AppendField(answer, int32_t{kProfileInput});
+    AppendField(answer, static_cast<int32_t>(ImageProfileKind::kFile));
+    for (const char* const profile : {"scanner", "slides"}) {
+        answer.insert(answer.end(), m_profiles[profile].begin(), m_profiles[profile].end());
+        answer.push_back(0);
+    }
+    ASSERT_TRUE(AddResource(gSessionFile, MakeFourCharCode("FPrA"), 128, answer, ""));
+    Open(path);
+    EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), m_profiles["slides"]);
+    EXPECT_EQ(m_photographer.questions, 1);
 }
 
 TEST_F(ColorOptionsTest, PeopleAreAskedAgainWhenTheChosenProfileIsGone) {
