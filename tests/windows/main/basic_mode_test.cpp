@@ -212,7 +212,6 @@ TEST_F(BasicModeTest, PhotographsKeepTheirPixelsWhateverResolutionTheyNote) {
     }
 }
 
-// Alt takes the automatic adjustment back. Nothing follows when it is released.
 // The film of the last picture comes along, and the new one is adjusted at once.
 TEST_F(BasicModeTest, APrintAfterANegativeIsAdjustedAsAPrint) {
     LoadCompanionLibrary();
@@ -233,6 +232,7 @@ TEST_F(BasicModeTest, APrintAfterANegativeIsAdjustedAsAPrint) {
     });
 }
 
+// Alt takes the automatic adjustment back. Nothing follows when it is released.
 TEST_F(BasicModeTest, KeepsTheNamesOfButtonsWhileAltIsHeld) {
     LoadCompanionLibrary();
     RunSession([&](HWND) {
