@@ -39,6 +39,8 @@ StoredJob MakeJob() {
     PackedDib dib = CreateDib({50, 30});
     FillDib(dib, RGB(10, 20, 30));
     job.entries[1].thumbnail = std::make_shared<PackedDib>(std::move(dib));
+    job.entries[1].file = "Holiday0012";
+    job.entries[1].hasFormerName = true;
     return job;
 }
 
@@ -57,6 +59,8 @@ TEST(JobFile, BringsBackWhatItStored) {
         EXPECT_EQ(read->entries[i].path, job.entries[i].path);
         EXPECT_EQ(read->entries[i].settings, job.entries[i].settings);
         EXPECT_EQ(read->entries[i].develop, job.entries[i].develop);
+        EXPECT_EQ(read->entries[i].file, job.entries[i].file);
+        EXPECT_EQ(read->entries[i].hasFormerName, job.entries[i].hasFormerName);
     }
     EXPECT_FALSE(read->entries[0].thumbnail);
     ASSERT_TRUE(read->entries[1].thumbnail);
@@ -69,7 +73,7 @@ TEST(JobFile, ReadsOlderVersions) {
     StoreText(defaults.colors.inputProfile, "/profiles/now.icc");
     const auto readAs = [&](int32_t version) {
         StoredJob written = MakeJob();
-        written.entries.front().SetFileNumber(4);
+        written.entries.front().settings.fileNumber = 4;
         std::vector<uint8_t> bytes = EncodeJob(written);
         if (version < 5) {
             // Their header has two names, the path and the count.
@@ -103,7 +107,7 @@ TEST(JobFile, ReadsOlderVersions) {
         EXPECT_EQ(LoadText(settings.colors.inputProfile), expected.profile);
         EXPECT_EQ(settings.frameDetection, expected.frameDetection);
         EXPECT_EQ(settings.findsFrame, 1);
-        EXPECT_EQ(job->entries.front().FileNumber().has_value(), expected.version == 7);
+        EXPECT_EQ(settings.fileNumber, expected.version == 7 ? 4 : 0);
     }
     EXPECT_FALSE(readAs(0));
     EXPECT_FALSE(readAs(8));

@@ -93,6 +93,29 @@ class JobAgainTest : public JobWindowSession {
         Press(kEditEntry);
         Select({});
     }
+    static void ChooseOutput(const std::function<void(HWND)>& change) {
+        test::WhenModal([&](HWND dialog) {
+            ASSERT_EQ(GetDialogId(dialog), dialogs::output_settings::kDialog);
+            change(dialog);
+            test::ClickItem(dialog, IDOK);
+        });
+        Press(kOutputSettings);
+    }
+    static void ChooseStartIndex(const char* index) {
+        ChooseOutput([&](HWND dialog) {
+            test::TypeInto(dialog, dialogs::output_settings::kStartIndex, index);
+        });
+    }
+    static void ChooseName(const char* name) {
+        ChooseOutput([&](HWND dialog) {
+            test::TypeInto(dialog, dialogs::output_settings::kNamePart1, name);
+        });
+    }
+    static void Delete(const EntryChoice& entries) {
+        Select(entries);
+        test::AnswerAlert(IDYES);
+        Press(kDeleteEntries);
+    }
     // Answers the next question with "Replace".
     void Replace() {
         test::WhenModal([this](HWND dialog) {
@@ -115,6 +138,18 @@ class JobAgainTest : public JobWindowSession {
         return m_question.find(file) != std::string::npos;
     }
 
+    // Those alone, after a question that names them. `files` are what was there before, and are
+    // now.
+    void ExpectReplaced(const std::vector<std::string>& names, Files& files) const {
+        const Files now = Written();
+        for (const std::string& name : names) {
+            EXPECT_TRUE(WasAskedAbout(name)) << name << " in " << m_question;
+            EXPECT_TRUE(now.at(name) != files.at(name)) << name;
+            files[name] = now.at(name);
+        }
+        EXPECT_TRUE(now == files) << testing::PrintToString(Names(now));
+    }
+
     void StartAnew() {
         gJob.reset();
         m_question.clear();
@@ -133,20 +168,14 @@ TEST_F(JobAgainTest, ACorrectedPrintReplacesItsOwnFileAlone) {
             Files files = Written();
             ASSERT_EQ(files.size(), 4);
             // The first one leaves the job, and the second one goes to its end.
-            Select({0});
-            test::AnswerAlert(IDYES);
-            Press(kDeleteEntries);
+            Delete({0});
             Select({0});
             Key('X');
             Key('V');
             Correct(2);
             Replace();
             Press(kStart);
-            EXPECT_TRUE(WasAskedAbout("LET-0002.tif")) << m_question;
-            const Files now = Written();
-            EXPECT_NE(now.at("LET-0002.tif"), files.at("LET-0002.tif"));
-            files["LET-0002.tif"] = now.at("LET-0002.tif");
-            EXPECT_TRUE(now == files) << testing::PrintToString(Names(now));
+            ExpectReplaced({"LET-0002.tif"}, files);
 
             // Neither a new print nor a copy gets a number that another one has.
             AddPrints(1);
@@ -165,19 +194,80 @@ TEST_F(JobAgainTest, ACorrectedPrintReplacesItsOwnFileAlone) {
     }
 }
 
-// These have noted no numbers.
+TEST_F(JobAgainTest, AnotherStartIndexTakesNoFinishedFileAway) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(4, false);
+        Press(kStart);
+        Files files = Written();
+        // The second one is made anew, and the last one is corrected before it is written.
+        Delete({1});
+        AddPrints(1);
+        ChooseStartIndex("2");
+        Correct(2);
+        Replace();
+        Press(kStart);
+        ExpectReplaced({"LET-0002.tif", "LET-0004.tif"}, files);
+        // A second series begins where somebody wants it. What is corrected stays in the first one.
+        ChooseName("BOX-");
+        ChooseStartIndex("1");
+        EXPECT_EQ(GetItemText(GetJobWindow(), kNamePreview), "Name preview: BOX-0001.tif");
+        Correct(1);
+        Replace();
+        Press(kStart);
+        ExpectReplaced({"LET-0003.tif"}, files);
+        gJob->isModified = false;
+    });
+}
+
+TEST_F(JobAgainTest, AnotherNameAndBackTakesNoFinishedFileAway) {
+    for (const bool restartsNumbers : {true, false}) {
+        RunSession([&](HWND) {
+            OpenJobWithPrints(3, restartsNumbers);
+            Press(kStart);
+            Files files = Written();
+            Select({0});
+            Key('X');
+            Key('V');
+            ChooseName("BOX-");
+            ChooseName("LET-");
+            Correct(0);
+            Replace();
+            Press(kStart);
+            ExpectReplaced({"LET-0002.tif"}, files);
+            gJob->isModified = false;
+        });
+        StartAnew();
+    }
+}
+
+TEST_F(JobAgainTest, ACopyOfAFinishedPrintWaitsForAFileOfItsOwn) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(2, true);
+        Press(kStart);
+        const Files files = Written();
+        Select({0});
+        Key('C');
+        Key('V');
+        Select({});
+        EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start (1)");
+        Press(kStart);
+        EXPECT_EQ(Written().size(), 3);
+        for (const auto& [name, contents] : files) EXPECT_TRUE(Written()[name] == contents);
+        gJob->isModified = false;
+    });
+}
+
+// These have noted no names.
 TEST_F(JobAgainTest, JobsOfOlderVersionsFindTheirFiles) {
     for (const bool restartsNumbers : {true, false}) {
         RunSession([&](HWND) {
             OpenJobWithPrints(3, restartsNumbers);
             Press(kStart);
-            for (JobEntry& entry : gJob->entries) entry.SetFileNumber({});
+            for (JobEntry& entry : gJob->entries) entry.file.clear();
             ASSERT_TRUE(SaveJob(*gJob, "Old"));
             ShowJob(OpenJob("Old"));
             EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start") << "all have run";
-            Select({0});
-            test::AnswerAlert(IDYES);
-            Press(kDeleteEntries);
+            Delete({0});
             Correct(0);
             if (restartsNumbers) Replace();
             Press(kStart);
@@ -209,13 +299,8 @@ TEST_F(JobAgainTest, AnotherNameOrStartIndexGivesAllFilesNewNumbers) {
         OpenJobWithPrints(2, false);
         Press(kStart);
         const auto choose = [&](const std::function<void(HWND)>& change, bool replaces = false) {
-            test::WhenModal([&](HWND dialog) {
-                ASSERT_EQ(GetDialogId(dialog), output::kDialog);
-                change(dialog);
-                test::ClickItem(dialog, IDOK);
-            });
+            ChooseOutput(change);
             if (replaces) Replace();
-            Press(kOutputSettings);
             SelectAllLines(GetJobWindow(), kEntries);
             SendCommand(GetJobWindow(), kResetStatusCommand);
             Select({});
@@ -225,6 +310,7 @@ TEST_F(JobAgainTest, AnotherNameOrStartIndexGivesAllFilesNewNumbers) {
         EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
         choose([](HWND dialog) { test::ChooseEntry(dialog, output::kType, 2); });
         EXPECT_EQ(Written().count("LET-0002.jpg"), 1) << testing::PrintToString(Names(Written()));
+        EXPECT_EQ(GetItemText(GetJobWindow(), kNamePreview), "Name preview: LET-0003.jpg");
         choose([](HWND dialog) { test::TypeInto(dialog, output::kStartIndex, "0"); }, true);
         choose([](HWND dialog) { test::TypeInto(dialog, output::kNamePart1, "BOX-"); });
         EXPECT_EQ(Names(Written()),

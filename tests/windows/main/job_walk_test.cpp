@@ -1,7 +1,8 @@
 // Works with the job window at random, as a print shop does all day: adds frames and files, edits
-// entries, copies settings, changes their order, saves the job, runs and stops it. Each file must
-// be what its entry gives when it is opened in the main window and delivered alone, and each entry
-// keeps its one file, which no other one writes. QM_JOB_STEPS makes the day longer, QM_JOB_SEED
+// entries, copies settings, changes their order, saves the job, chooses another output, runs and
+// stops it. Each file must be what its entry gives when it is opened in the main window and
+// delivered alone. Each entry keeps its one file, which no other one writes, and no original is
+// touched. QM_JOB_STEPS makes the day longer, QM_JOB_SEED
 // begins another one, QM_JOB_SHOW names the steps. QM_JOB_HOME is a folder that stays, so that the
 // next run goes on where this one was killed.
 #include <gtest/gtest.h>
@@ -23,6 +24,7 @@
 #include "dialogs/assign_profile.h"
 #include "dialogs/copy_settings.h"
 #include "dialogs/jobs.h"
+#include "dialogs/output_settings.h"
 #include "engine/base/files/atomic_file.h"
 #include "engine/base/files/folders.h"
 #include "engine/batch/jobs/job_run.h"
@@ -63,6 +65,7 @@ int ReadNumber(const char* variable, int usual) {
 }
 
 constexpr int kPictures = 5;
+constexpr int kResetStatusCommand = 3;  // of the menu of the list
 
 class JobWalk : public JobWindowSession {
  protected:
@@ -124,6 +127,7 @@ class JobWalk : public JobWindowSession {
             return test::ClickItem(dialog, dialogs::alert::kFirstButton);  // "Replace"
         if (GetDialogId(dialog) == dialogs::assign_profile::kDialog)
             return test::ClickItem(dialog, dialogs::assign_profile::kOk);
+        if (GetDialogId(dialog) == dialogs::output_settings::kDialog) ChangeOutput(dialog);
         if (GetDialogId(dialog) == dialogs::copy_settings::kDialog) {
             using namespace dialogs::copy_settings;
             constexpr int kGroups[] = {
@@ -221,6 +225,28 @@ class JobWalk : public JobWindowSession {
         const auto count =
             std::ranges::count(m_files, name, [](const auto& f) { return f.second; });
         EXPECT_EQ(count, 1) << path << " is a second file. seed " << m_seed << m_steps;
+        m_contents[path] = test::ReadUndated(path);
+    }
+    // Whatever has happened since they were written.
+    void ExpectFinishedFiles() {
+        for (const JobEntry& entry : gJob->entries) {
+            if (entry.Status() != JobStatus::kDone) continue;
+            const std::string name = LoadText(entry.settings.previewCopy);
+            const auto file =
+                std::ranges::find(m_files, name, [](const auto& f) { return f.second; });
+            ASSERT_NE(file, m_files.end()) << name << " has no file. seed " << m_seed << m_steps;
+            EXPECT_TRUE(test::ReadUndated(file->first) == m_contents[file->first])
+                << file->first << " of " << name << " is another image. seed " << m_seed << m_steps;
+        }
+        for (const auto& [path, contents] : m_originals)
+            EXPECT_TRUE(ReadWholeFile(path) == contents) << path << " seed " << m_seed << m_steps;
+    }
+    // The entries may get other files from now on.
+    void ForgetFiles(const EntryChoice& entries) {
+        for (const size_t place : entries) {
+            const std::string name = LoadText(gJob->entries[place].settings.previewCopy);
+            std::erase_if(m_files, [&](const auto& file) { return file.second == name; });
+        }
     }
 
     // --- Steps -----------------------------------------------------------------------------------
@@ -325,6 +351,37 @@ class JobWalk : public JobWindowSession {
         EXPECT_FALSE(IsEditingJobEntry()) << m_steps;
     }
 
+    void ChangeOutput(HWND dialog) {
+        using namespace dialogs::output_settings;
+        const int what = Pick(6);
+        Note("  output " + std::to_string(what));
+        if (what == 0) test::TypeInto(dialog, kNamePart1, Pick(2) == 0 ? "Pict" : "Box");
+        if (what == 1) test::TypeInto(dialog, kStartIndex, std::to_string(Pick(9)).c_str());
+        if (what == 2) test::ClickItem(dialog, kRestartsIndex);
+        if (what == 3) test::ClickItem(dialog, kIgnoresNames);
+        if (what == 4) test::ChooseEntry(dialog, kType, 1 + Pick(2));
+        if (what == 5) {
+            test::AnswerFile({Folder(Pick(2))});
+            test::ClickItem(dialog, kChooseFolder);
+        }
+    }
+    std::string Folder(int number) const {
+        return number == 0 ? File("out" + m_name) : File("pictures");
+    }
+    void ChooseOutput() {
+        Note("choose an output");
+        const JobOutput before = gJob->output;
+        Press(kOutputSettings);
+        if (!KeepsFiles(before, gJob->output)) ForgetFiles(ChooseAllEntries(*gJob));
+    }
+    void ResetStatus() {
+        const EntryChoice chosen = PickEntries(1 + Pick(4));
+        Note("reset " + std::to_string(chosen.size()) + " entries");
+        Select(chosen);
+        SendCommand(GetJobWindow(), kResetStatusCommand);
+        ForgetFiles(chosen);  // they get new names where others were chosen
+    }
+
     void Reorder() {
         const HWND list = GetDlgItem(GetJobWindow(), kEntries);
         const size_t before = gJob->entries.size();
@@ -348,11 +405,6 @@ class JobWalk : public JobWindowSession {
         if (Pick(3) == 0) {
             ASSERT_EQ(OpenPicture(Picture(Pick(kPictures))), SwitchResult::kSwitched) << m_steps;
         }
-        gJob->output.path = File("out" + m_name + "/Pict");
-        gJob->output.type = OutputType::Tiff;
-        // Each day has its way to name files.
-        gJob->output.options.resetPerBatch = m_seed % 2;
-        gJob->output.options.ignoreFrameNames = m_seed % 3 != 0;
         Select(chosen);
         const std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
         Note("run " + std::to_string(plan.size()) + " entries" + (stops ? " and stop" : ""));
@@ -380,6 +432,7 @@ class JobWalk : public JobWindowSession {
             ExpectFile(plan[i].path, keys[i], entry);
             ExpectOwnFile(plan[i].path, entry);
         }
+        ExpectFinishedFiles();
     }
     static double Difference(const test::PlainPicture& a, const test::PlainPicture& b) {
         if (a.width != b.width || a.height != b.height) return 255;
@@ -397,7 +450,9 @@ class JobWalk : public JobWindowSession {
         const test::PlainPicture file = test::ReadPlainPicture(path);
         const double difference = Difference(file, test::ReadPlainPicture(known));
         // Film is measured on the preview or on the file.
-        const double tolerance = entry.settings.extras.isNegative ? 2 : 0;
+        double tolerance = entry.settings.extras.isNegative ? 2 : 0;
+        // These pictures are full of details, of which JPEG files lose much.
+        if (path.ends_with(".jpg")) tolerance = 20;
         if (difference <= tolerance) return;
         ADD_FAILURE() << path << " of " << entry.path << " (" << entry.OwnName()
                       << ") is another image than alone, by " << difference << ". seed " << m_seed
@@ -406,7 +461,7 @@ class JobWalk : public JobWindowSession {
 
     void Step() {
         if (gJob->entries.size() < 3) return AddFrame();
-        switch (Pick(14)) {
+        switch (Pick(17)) {
             case 0:
             case 1:
             case 2:
@@ -437,6 +492,11 @@ class JobWalk : public JobWindowSession {
                 ASSERT_TRUE(job) << m_steps;
                 return ShowJob(std::move(job));
             }
+            case 11:
+            case 12:
+                return ChooseOutput();
+            case 13:
+                return ResetStatus();
             default:
                 return RunJob(Pick(2) == 0);
         }
@@ -493,6 +553,8 @@ class JobWalk : public JobWindowSession {
     std::string m_steps;
     int m_compared = 0;
     std::map<std::string, std::string> m_files;  // and whose they are
+    std::map<std::string, std::string> m_contents;
+    std::map<std::string, std::optional<std::vector<uint8_t>>> m_originals;
     int m_named = 0;
 };
 
@@ -504,6 +566,13 @@ TEST_F(JobWalk, WritesWhatEachEntryGivesAlone) {
         RunCommand(kJobsCommand);
         test::Pump();
         ASSERT_TRUE(gJob);
+        for (int i = 0; i < kPictures; ++i) m_originals[Picture(i)] = ReadWholeFile(Picture(i));
+        if (gJob->entries.empty()) {
+            // Each day begins with another way to name files.
+            gJob->output = {Folder(0) + "/Pict", OutputType::Tiff, {}};
+            gJob->output.options.resetPerBatch = m_seed % 2;
+            gJob->output.options.ignoreFrameNames = m_seed % 3 != 0;
+        }
         ExpectKeptJob();
         const int steps = ReadNumber("QM_JOB_STEPS", 25);
         for (int i = 0; i < steps && !HasFailure(); ++i) {

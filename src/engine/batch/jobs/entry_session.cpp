@@ -181,9 +181,7 @@ void TakeSessionIntoEntry(JobEntry& entry, const FrameSettings& frame) {
     const GeneralSettings& general = gGeneralSettings;
     JobEntrySettings& settings = entry.settings;
     JobFrameExtras& extras = settings.extras;
-    const std::string name = entry.OwnName();
     settings.frame = frame;
-    if (entry.OwnName() != name) extras.namesake = 0;
     extras.isTransparent = gOriginalKind.transparent;
     extras.furtherKindInUse = gOriginalKind.furtherKindInUse;
     extras.furtherKindNumber = gOriginalKind.furtherKindNumber;

@@ -101,6 +101,14 @@ std::string AppendBaseNameIfFolder(const std::string& path) {
     return IsFolder(path) ? AppendBaseName(path) : path;
 }
 
+bool KeepsFiles(const JobOutput& before, const JobOutput& now) {
+    const auto folder = [](const JobOutput& output) {
+        return SplitPath(AppendBaseNameIfFolder(output.path)).folder;
+    };
+    return now.type == before.type && GetJobFormat(now, {}) == GetJobFormat(before, {}) &&
+           folder(now) == folder(before);
+}
+
 std::string GetSeries(const JobOutput& output) {
     const PathPieces pieces = SplitPath(AppendBaseNameIfFolder(output.path));
     return pieces.folder + JoinNamingRows(SplitNameIntoRows(pieces.name), 0);
@@ -154,11 +162,11 @@ JobEntry& AddEntry(Job& job, JobEntry entry) {
 }
 
 void InsertEntries(Job& job, size_t place, const StoredJob& pasted) {
-    const std::string series = GetSeries(job.output);
+    const bool keepsFiles = KeepsFiles(pasted.output, job.output);
     for (JobEntry entry : pasted.entries) {
-        const bool hasOwnFile = entry.FileNumber() && GetSeries(pasted.output) == series &&
-                                std::ranges::find(job.entries, entry.FileNumber(),
-                                                  &JobEntry::FileNumber) == job.entries.end();
+        const bool hasOwnFile =
+            !entry.file.empty() && keepsFiles &&
+            std::ranges::find(job.entries, entry.file, &JobEntry::file) == job.entries.end();
         if (!hasOwnFile) {
             entry.ForgetFile();
             MakeOutputNameUnique(job, entry.Frame());

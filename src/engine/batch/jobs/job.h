@@ -36,6 +36,9 @@ bool SaveJobOutputSettings(const JobOutput& output);
 // A folder gets the usual name for a batch behind it.
 std::string AppendBaseNameIfFolder(const std::string& path);
 
+// Whether files that are there already are those that the job is to have now.
+bool KeepsFiles(const JobOutput& before, const JobOutput& now);
+
 // The same for all jobs whose files have one folder and one name: they go on behind each other. A
 // path also tells which number was the last when a person looked at the settings.
 std::string GetSeries(const JobOutput& output);
@@ -49,7 +52,7 @@ bool IsOutputNameUsed(const std::string& name);
 
 // Appends a copy of the entry, under a name of its own.
 JobEntry& AddEntry(Job& job, JobEntry entry);
-// From the clipboard. What was cut out comes back with its file, once and into the same series.
+// From the clipboard. What was cut out comes back with its file, once.
 void InsertEntries(Job& job, size_t place, const StoredJob& pasted);
 
 }  // namespace qm

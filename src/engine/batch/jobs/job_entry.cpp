@@ -9,15 +9,12 @@ std::string JobEntry::OwnName() const {
     return Frame().hasOwnName ? LoadText(Frame().outputName) : std::string();
 }
 
-std::optional<int> JobEntry::FileNumber() const {
-    return settings.fileNumber > 0 ? std::optional(settings.fileNumber - 1) : std::nullopt;
+void JobEntry::ForgetFile() {
+    file.clear();
+    hasFormerName = false;
+    settings.fileNumber = settings.extras.namesake = 0;
+    settings.status = JobStatus::kWaiting;
 }
-
-void JobEntry::SetFileNumber(std::optional<int> number) {
-    settings.fileNumber = static_cast<uint16_t>(number ? *number + 1 : 0);
-}
-
-void JobEntry::ForgetFile() { settings.fileNumber = settings.extras.namesake = 0; }
 
 void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice) {
     SetFrameOrientation(entry.Frame(), choice);
@@ -28,6 +25,11 @@ void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice) {
 
 void WriteAgain(JobEntry& entry) {
     if (entry.Status() == JobStatus::kDone) entry.settings.status = JobStatus::kWaiting;
+}
+
+void ResetEntry(JobEntry& entry) {
+    if (entry.hasFormerName) entry.ForgetFile();
+    entry.settings.status = JobStatus::kWaiting;
 }
 
 }  // namespace qm

@@ -6,7 +6,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <type_traits>
 
@@ -41,9 +40,7 @@ struct JobFrameExtras {
     std::array<char, 260> outputProfile{};
     std::array<char, 260> proofProfile{};
     uint8_t reserved789 = 0;
-    // Where several entries have one name: 1 more than the number behind it in that of the entry's
-    // file. 0: it has none.
-    uint16_t namesake = 0;
+    uint16_t namesake = 0;  // as `fileNumber`: 1 more than the number behind the name
     bool operator==(const JobFrameExtras&) const = default;
 };
 static_assert(sizeof(JobFrameExtras) == 792);
@@ -95,7 +92,8 @@ struct JobEntrySettings {
     uint8_t mirrorV = 0;
     int16_t rotation = 0;
     JobColorSettings colors;
-    uint16_t fileNumber = 0;                   // 1 more than that of the entry; 0: none
+    // Of versions that didn't note the name of an entry's file: 1 more than the number in it.
+    uint16_t fileNumber = 0;
     std::array<uint8_t, 8> filmStripOffset{};  // a double, which doesn't lie on its boundary
     uint8_t frameDetection = 1;                // the setting behind a tool icon, 0 to 3
     uint8_t findsFrame = 0;                    // when the job runs
@@ -123,6 +121,10 @@ struct JobEntry {
     std::array<int32_t, 20> develop{};  // a `RawDevelopSettings`; zeros: as the camera saw it
     uint8_t usesCameraDefaults = 1;
     uint16_t imageNumber = 0;  // of numbered images
+    // The file that was written for it, without folder and extension. The entry keeps it, and no
+    // other one of its job gets it. Empty: there is none.
+    std::string file;
+    bool hasFormerName = false;  // other names were chosen since
 
     JobThumbnail thumbnail;  // without corrections; this one is stored
     JobThumbnail corrected;  // null until somebody has made it
@@ -135,10 +137,6 @@ struct JobEntry {
     JobStatus Status() const { return settings.status; }
     // Empty without one.
     std::string OwnName() const;
-    // In the name of the file that was written for it. The entry keeps it, and no other one of its
-    // job gets it.
-    std::optional<int> FileNumber() const;
-    void SetFileNumber(std::optional<int> number);
     // The next run gives it a new one.
     void ForgetFile();
 };
@@ -147,5 +145,7 @@ struct JobEntry {
 void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice);
 // The file that was written before doesn't show what the entry says now.
 void WriteAgain(JobEntry& entry);
+// As if it hadn't run. Where other names were chosen since, its new file gets one of these.
+void ResetEntry(JobEntry& entry);
 
 }  // namespace qm

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/bytes/byte_fields.h"
+#include "engine/base/files/file_names.h"
 #include "engine/base/text/text_cut.h"
 
 namespace qm {
@@ -18,6 +19,7 @@ constexpr int32_t kFirstLongSettings = 3;
 constexpr size_t kShortSettings = offsetof(JobEntrySettings, preferences);
 constexpr size_t kKindArea = 1024;
 constexpr size_t kPathField = 256;
+constexpr size_t kFileField = 512;  // behind all that older versions read
 
 struct JobHeader {
     PString<64> source;
@@ -66,6 +68,9 @@ std::vector<uint8_t> MakeKindArea(const JobEntry& entry) {
     } else if (entry.kind != JobEntryKind::kOpenPicture) {
         AppendField(area, entry.imageNumber);
     }
+    area.resize(kFileField);
+    area.push_back(entry.hasFormerName);
+    area.insert(area.end(), entry.file.begin(), entry.file.end());
     area.resize(kKindArea);
     return area;
 }
@@ -81,6 +86,10 @@ void WriteJobEntry(const JobEntry& entry, std::vector<uint8_t>& bytes) {
 }
 
 bool ReadKindArea(std::span<const uint8_t> area, JobEntry& entry) {
+    entry.hasFormerName = area[kFileField] != 0;
+    const auto name = area.subspan(kFileField + 1);
+    entry.file.assign(name.begin(), std::ranges::find(name, uint8_t{0}));
+    if (!IsPlainFileName(entry.file)) entry.file.clear();
     if (!entry.HasFile()) {
         entry.imageNumber = ReadField<uint16_t>(area, 0).value_or(0);
         return true;
@@ -166,13 +175,14 @@ bool ReadJobEntries(FieldReader& reader, int32_t count, int32_t version,
 // Older versions have noted none. Where numbers begin anew, those of the files were the places of
 // their entries.
 void NoteFileNumbers(StoredJob& job) {
-    const bool isNew = std::ranges::any_of(
-        job.entries, [](const JobEntry& entry) { return entry.FileNumber().has_value(); });
+    const bool isNew = std::ranges::any_of(job.entries, [](const JobEntry& entry) {
+        return entry.settings.fileNumber > 0 || !entry.file.empty();
+    });
     if (isNew || !job.output.options.resetPerBatch) return;
-    int place = 0;
+    uint16_t number = 1;  // one more than that of the first
     for (JobEntry& entry : job.entries) {
-        ++place;
-        if (entry.Status() == JobStatus::kDone) entry.SetFileNumber(place);
+        ++number;
+        if (entry.Status() == JobStatus::kDone) entry.settings.fileNumber = number;
     }
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <exception>
 #include <limits>
-#include <set>
 #include <utility>
 
 #include "engine/base/alerts.h"
@@ -44,29 +43,6 @@ GeneralSettings MakeNamingSettings(const Job& job, const JobEntry* entry) {
     return settings;
 }
 
-// Entries keep the numbers of their files, and new ones get those that no other entry has.
-class FileNumbers {
- public:
-    explicit FileNumbers(const Job& job) : m_options(job.output.options) {
-        if (!m_options.resetPerBatch) m_next = m_options.counterOffset + 1;
-        for (const JobEntry& entry : job.entries) {
-            if (const auto number = entry.FileNumber()) m_given.insert(*number);
-        }
-    }
-    int Of(const JobEntry& entry, size_t place) {
-        if (const auto number = entry.FileNumber()) return *number;
-        // Whichever entries are written first.
-        if (m_options.resetPerBatch) m_next = std::max(m_next, static_cast<int>(place) + 1);
-        while (!m_given.insert(m_next).second) ++m_next;
-        return m_next;
-    }
-
- private:
-    const JobOutputOptions& m_options;
-    int m_next = 1;
-    std::set<int> m_given;
-};
-
 // Names that are too long for a frame are completed from the picture's.
 class PictureName {
  public:
@@ -103,26 +79,70 @@ std::string MakePath(const Job& job, OutputType type, int number, const FrameSet
                               settings);
 }
 
-bool IsEntrySourceFile(const Job& job, const std::string& path) {
-    return std::ranges::any_of(
-        job.entries, [&](const JobEntry& entry) { return AreSameFile(GetOriginal(entry), path); });
+// Whether its file has its own name, in place of a running number.
+bool IsNamed(const Job& job, const JobEntry& entry) {
+    return entry.Frame().hasOwnName && !job.output.options.ignoreFrameNames;
 }
 
-// The first name from that of its file on, if it has one.
-void FindOutputPath(const Job& job, bool isAlbum, PlannedFile& file, TakenNames& taken) {
-    const JobEntry& entry = job.entries[file.entry];
+std::string MakeEntryPath(const Job& job, const JobEntry& entry, OutputType type, int number) {
     const PictureName name(entry);
-    const std::string path =
-        MakePath(job, file.type, file.number, entry.Frame(), MakeNamingSettings(job, &entry));
-    const auto isTaken = [&] {
-        file.path = NumberNamesake(path, file.namesake);
-        return taken.HasAny(GetPathsOf(file)) ||
-               (isAlbum && entry.Frame().hasOwnName && GetFileStatus(file.path));
-    };
-    file.namesake = std::max(entry.settings.extras.namesake - 1, 0);
-    while (isTaken()) ++file.namesake;
-    taken.Add(GetPathsOf(file));
+    return MakePath(job, type, number, entry.Frame(), MakeNamingSettings(job, &entry));
 }
+
+// With the path that it has, if it is there already.
+PlannedFile DescribeFile(const Job& job, size_t place) {
+    const JobEntry& entry = job.entries[place];
+    PlannedFile file{.entry = place, .type = job.output.type};
+    file.obstacle =
+        CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
+    if (file.obstacle != 0) file.type = OutputType::Tiff;
+    file.hasPlates = file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
+    const std::string path = MakeEntryPath(job, entry, file.type, 0);
+    if (!entry.file.empty())
+        file.path = ReplacePathFileName(path, entry.file, SplitPath(path).extension);
+    return file;
+}
+
+// Finds paths that no other entry has.
+class FreePaths {
+ public:
+    explicit FreePaths(const Job& job)
+        : m_job(job),
+          m_folder(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder),
+          m_isAlbum(GetAlbumNameOfFolder(RemovePathFileName(m_folder)).has_value()),
+          m_taken(m_folder, GetOriginals(job)),
+          m_lastNumber(job.output.options.resetPerBatch ? 0 : job.output.options.counterOffset) {}
+
+    void Take(const PlannedFile& file) { m_taken.Add(GetPathsOf(file)); }
+    void Find(PlannedFile& file) {
+        const JobEntry& entry = m_job.entries[file.entry];
+        const bool isNamed = IsNamed(m_job, entry);
+        const bool isUnique = m_isAlbum && isNamed;  // there, nothing is ever replaced
+        const auto isTaken = [&](const std::string& path) {
+            file.path = path;
+            return m_taken.HasAny(GetPathsOf(file)) || (isUnique && GetFileStatus(path));
+        };
+        std::string path = file.path;
+        if (path.empty() || isUnique) {
+            // Whichever entries are written first.
+            if (m_job.output.options.resetPerBatch)
+                m_lastNumber = std::max(m_lastNumber, static_cast<int>(file.entry));
+            do {
+                path = MakeEntryPath(m_job, entry, file.type, ++m_lastNumber);
+            } while (!isNamed && isTaken(path));
+        }
+        file.path = MakeNamesakeFileName(path, isTaken);
+        file.lastNumber = m_lastNumber;
+        Take(file);
+    }
+
+ private:
+    const Job& m_job;
+    std::string m_folder;
+    bool m_isAlbum;
+    TakenNames m_taken;
+    int m_lastNumber;
+};
 
 // Why the entry can't be written; empty when it was. `isStopped`: by a person.
 std::string TryToWriteEntry(const Job& job, JobEntry& entry, const PlannedFile& file, int index,
@@ -179,34 +199,23 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file) {
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {
     std::vector<PlannedFile> plan;
-    const std::string folder = SplitPath(AppendBaseNameIfFolder(job.output.path)).folder;
-    const bool isAlbum = GetAlbumNameOfFolder(RemovePathFileName(folder)).has_value();
-    TakenNames taken(folder, GetOriginals(job));
-    FileNumbers numbers(job);
+    FreePaths paths(job);
     const auto isPlanned = [&](size_t place) {
         return std::ranges::binary_search(chosen, place) &&
                (written == Written::kAgain || IsToBeWritten(job.entries[place]));
     };
     for (size_t place = 0; place < job.entries.size(); ++place) {
-        const JobEntry& entry = job.entries[place];
-        // Of namesakes, each keeps its name in whichever run it is written.
-        const bool keepsName = entry.Frame().hasOwnName && !job.output.options.ignoreFrameNames;
-        if (!isPlanned(place) && !keepsName) continue;
-        PlannedFile file{.entry = place};
-        if (isPlanned(place)) file.number = numbers.Of(entry, place);
-        file.type = job.output.type;
-        file.obstacle =
-            CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
-        if (file.obstacle != 0) file.type = OutputType::Tiff;
-        file.hasPlates =
-            file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
-        plan.push_back(std::move(file));
+        PlannedFile file = DescribeFile(job, place);
+        // Of namesakes, each gets its name in whichever run it is written.
+        if (isPlanned(place) || (file.path.empty() && IsNamed(job, job.entries[place]))) {
+            plan.push_back(std::move(file));
+        } else if (!file.path.empty()) {
+            paths.Take(file);
+        }
     }
-    // Whichever comes first now, one that has a file keeps it.
     for (const bool hasFile : {true, false}) {
         for (PlannedFile& file : plan) {
-            if ((job.entries[file.entry].settings.extras.namesake > 0) == hasFile)
-                FindOutputPath(job, isAlbum, file, taken);
+            if (job.entries[file.entry].file.empty() != hasFile) paths.Find(file);
         }
     }
     std::erase_if(plan, [&](const PlannedFile& file) { return !isPlanned(file.entry); });
@@ -247,18 +256,50 @@ void TakeChangedPictures(const std::vector<std::string>& changed, Job& job) {
 }
 
 std::string PreviewJobFileName(const Job& job) {
+    const auto next = std::ranges::find_if(job.entries, &std::string::empty, &JobEntry::file);
+    const size_t place = static_cast<size_t>(next - job.entries.begin());
+    if (next != job.entries.end())
+        return ExtractPathFileName(PlanJob(job, {place}, Written::kAgain).front().path);
     // Frames with names of their own don't use the job's.
-    if (!job.entries.empty()) {
-        const auto waiting = std::ranges::find_if(job.entries, IsToBeWritten);
-        const bool hasAllRun = waiting == job.entries.end();
-        const size_t next = hasAllRun ? 0 : static_cast<size_t>(waiting - job.entries.begin());
-        return ExtractPathFileName(PlanJob(job, {next}, Written::kAgain).front().path);
+    if (!job.entries.empty() && IsNamed(job, job.entries.front()))
+        return ExtractPathFileName(MakeEntryPath(job, job.entries.front(), job.output.type, 0));
+    Job grown = job;
+    grown.entries.emplace_back();
+    return ExtractPathFileName(PlanJob(grown, {place}).front().path);
+}
+
+void NoteFileNames(Job& job) {
+    for (JobEntry& entry : job.entries) {
+        const JobEntrySettings& settings = entry.settings;
+        const bool isKnown =
+            settings.fileNumber > 0 || (entry.Status() == JobStatus::kDone && IsNamed(job, entry));
+        if (!entry.file.empty() || !isKnown) continue;
+        const std::string path =
+            MakeEntryPath(job, entry, job.output.type, std::max(settings.fileNumber - 1, 0));
+        entry.file =
+            SplitPath(NumberNamesake(path, std::max(settings.extras.namesake - 1, 0))).name;
     }
-    return ExtractPathFileName(MakePath(job, job.output.type, FileNumbers(job).Of({}, 0),
-                                        FrameSettings(), MakeNamingSettings(job, nullptr)));
+}
+
+void OriginalFiles::Add(const Job& job) {
+    for (const std::string& path : GetOriginals(job)) {
+        if (const auto status = GetFileStatus(path))
+            m_files.insert({status->device, status->inode});
+    }
+}
+
+bool OriginalFiles::Has(const std::string& path) const {
+    const auto status = GetFileStatus(path);
+    return status && m_files.contains({status->device, status->inode});
 }
 
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan) {
+    OriginalFiles originals;
+    originals.Add(job);
+    return FindJobProblems(originals, plan);
+}
+
+JobProblems FindJobProblems(const OriginalFiles& originals, const std::vector<PlannedFile>& plan) {
     JobProblems problems;
     if (plan.empty()) return problems;
     // They all go into one folder.
@@ -270,7 +311,7 @@ JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan
         for (const std::string& path : GetPathsOf(file)) {
             if (IsMissing(path)) continue;
             problems.replacedFiles.push_back(path);
-            problems.replacesSource |= IsEntrySourceFile(job, path);
+            problems.replacesSource |= originals.Has(path);
         }
     }
     return problems;
@@ -337,12 +378,12 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
             GetErrorLog().WriteErrorLog("JobRun WriteEntry failed: " + file.path + ": " + problem);
             if (watch.failed) watch.failed(problem);
         } else {
-            entry.SetFileNumber(file.number);
-            entry.settings.extras.namesake = static_cast<uint16_t>(file.namesake + 1);
+            entry.file = SplitPath(file.path).name;
+            entry.hasFormerName = false;
             // New entries go on after the last file that is there: failed ones leave no gap.
             int16_t& last = job.output.options.counterOffset;
             last = static_cast<int16_t>(
-                std::clamp<int>(file.number, last, std::numeric_limits<int16_t>::max()));
+                std::clamp<int>(file.lastNumber, last, std::numeric_limits<int16_t>::max()));
         }
         job.isModified = true;
         setStatus(problem.empty() ? JobStatus::kDone : JobStatus::kFailed);

@@ -3,8 +3,11 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <functional>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/batch/jobs/job.h"
@@ -14,9 +17,8 @@
 namespace qm {
 
 struct PlannedFile {
-    size_t entry = 0;  // its place in the job
-    int number = 0;    // in its name
-    int namesake = 0;  // behind its name, where other entries have the same
+    size_t entry = 0;    // its place in the job
+    int lastNumber = 0;  // that is given by then; new entries go on behind it
     OutputType type = OutputType::Tiff;
     std::string path;
     bool hasPlates = false;  // in files of their own beside it
@@ -34,8 +36,10 @@ enum class Written { kLeft, kAgain };
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen,
                                  Written written = Written::kLeft);
 EntryChoice EntriesOf(const std::vector<PlannedFile>& plan);
-// What the next file is called, for people who choose an output.
+// What the next new file is called, for people who choose an output.
 std::string PreviewJobFileName(const Job& job);
+// Earlier versions have noted numbers at most.
+void NoteFileNames(Job& job);
 
 // Pictures that were edited since they were put into the job, or others that have got their names:
 // nobody can know, so the person is asked. Each once. `others` gets those that surely are others.
@@ -53,6 +57,17 @@ struct JobProblems {
     std::string missingFolder = {};  // to which the files would go
 };
 JobProblems FindJobProblems(const Job& job, const std::vector<PlannedFile>& plan);
+// Pictures that entries are made from. Each is looked at once.
+class OriginalFiles {
+ public:
+    void Add(const Job& job);
+    // By whatever name.
+    bool Has(const std::string& path) const;
+
+ private:
+    std::set<std::pair<uint64_t, uint64_t>> m_files;  // device and inode
+};
+JobProblems FindJobProblems(const OriginalFiles& originals, const std::vector<PlannedFile>& plan);
 // Files that were made of other photographs than those that would replace them: cameras begin their
 // numbers anew.
 std::vector<std::string> FindReplacedPhotographs(const Job& job,

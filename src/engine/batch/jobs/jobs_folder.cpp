@@ -18,6 +18,7 @@
 #include "engine/batch/jobs/entry_picture.h"
 #include "engine/batch/jobs/entry_session.h"
 #include "engine/batch/jobs/entry_thumbnails.h"
+#include "engine/batch/jobs/job_run.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_orientation.h"
 #include "engine/frames/frame_uses.h"
@@ -92,9 +93,7 @@ void MoveEntry(JobEntry& entry, const std::string& path, const JobOutput& output
     const std::string name = entry.OwnName();
     FollowPictureName(entry.Frame(), SplitPath(entry.path).name, SplitPath(path).name);
     entry.path = path;
-    if (entry.OwnName() == name) return;
-    entry.settings.extras.namesake = 0;
-    if (!output.options.ignoreFrameNames) WriteAgain(entry);
+    if (entry.OwnName() != name && !output.options.ignoreFrameNames) entry.ForgetFile();
 }
 
 // Whether any of them has its picture elsewhere now.
@@ -315,6 +314,7 @@ std::optional<Job> FindUnsavedJob() {
     job.output = std::move(stored->output);
     job.entries = std::move(stored->entries);
     job.isModified = true;
+    NoteFileNames(job);
     return job;
 }
 
@@ -375,7 +375,9 @@ std::optional<Job> OpenJob(const std::string& name) {
     int16_t& last = stored->output.options.counterOffset;
     if (GetSeries(latest) == GetSeries(stored->output))
         last = std::max(last, latest.options.counterOffset);
-    return Job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
+    Job job{name, stored->source, stored->output, std::move(stored->entries), true, false, file};
+    NoteFileNames(job);
+    return job;
 }
 
 }  // namespace qm

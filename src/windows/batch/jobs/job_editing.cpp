@@ -104,7 +104,9 @@ JobEntry GetEditedState() {
 
 void WriteBackEditedEntry() {
     JobEntry& entry = gJob->entries[gEditing->entry];
+    const std::string name = entry.OwnName();
     entry = GetEditedState();
+    if (entry.OwnName() != name && !gJob->output.options.ignoreFrameNames) entry.ForgetFile();
     // By now somebody has looked at it, and may have chosen its profile.
     if (entry.kind == JobEntryKind::kDroppedFile) entry.kind = JobEntryKind::kFile;
     // A file that was written before is out of date.

@@ -47,18 +47,16 @@ std::string DescribeType(const JobOutput& output) {
 
 void ChangeOutput(const JobOutput& output, Job& job) {
     const JobOutput before = std::exchange(job.output, output);
-    const std::string path = AppendBaseNameIfFolder(before.path);
-    const bool isOther = output.type != before.type ||
-                         GetJobFormat(output, {}) != GetJobFormat(before, {}) ||
-                         SplitPath(output.path).folder != SplitPath(path).folder;
-    const bool hasOtherNumbers =
-        output.options.counterOffset != before.options.counterOffset ||
-        SplitNameIntoRows(SplitPath(output.path).name) != SplitNameIntoRows(SplitPath(path).name);
+    const auto rows = [](const JobOutput& choice) {
+        return SplitNameIntoRows(SplitPath(AppendBaseNameIfFolder(choice.path)).name);
+    };
+    const BatchNaming& naming = output.options;
+    const bool hasOtherNames = naming != before.options || rows(output) != rows(before);
     job.isModified |= output != before;
     for (JobEntry& entry : job.entries) {
+        entry.hasFormerName |= hasOtherNames;
         // What has run already would be missing among the new files.
-        if (isOther) entry.settings.status = JobStatus::kWaiting;
-        if (hasOtherNumbers) entry.SetFileNumber({});
+        if (!KeepsFiles(before, output)) ResetEntry(entry);
     }
 }
 

@@ -475,9 +475,10 @@ void JobWindow::PasteClipboardEntries() {
 void JobWindow::ResetSelectedStatus() {
     if (!HasJob()) return;
     for (const size_t place : Selection()) {
-        JobStatus& status = gJob->entries[place].settings.status;
-        if (std::exchange(status, JobStatus::kWaiting) != JobStatus::kWaiting)
-            gJob->isModified = true;
+        JobEntry& entry = gJob->entries[place];
+        if (entry.Status() == JobStatus::kWaiting && !entry.hasFormerName) continue;
+        ResetEntry(entry);
+        gJob->isModified = true;
     }
     Refresh();
 }

@@ -42,16 +42,17 @@ struct OpenedJob {
 
 JobProblems FindProblems(const std::vector<OpenedJob>& jobs) {
     JobProblems all;
-    for (const auto& [job, ownPlan] : jobs) {
-        const JobProblems own = FindJobProblems(job, ownPlan);
+    // No job may replace a picture that another one is made from either.
+    OriginalFiles originals;
+    for (const OpenedJob& opened : jobs) originals.Add(opened.job);
+    for (const OpenedJob& opened : jobs) {
+        const JobProblems own = FindJobProblems(originals, opened.plan);
         if (own.obstacle != 0) all.obstacle = own.obstacle;
         all.replacedFiles.insert(all.replacedFiles.end(), own.replacedFiles.begin(),
                                  own.replacedFiles.end());
         all.isDiskAway |= own.isDiskAway;
         if (!own.missingFolder.empty()) all.missingFolder = own.missingFolder;
-        // No job may replace a picture that another one is made from either.
-        for (const auto& [other, plan] : jobs)
-            all.replacesSource |= FindJobProblems(job, plan).replacesSource;
+        all.replacesSource |= own.replacesSource;
     }
     return all;
 }
@@ -164,7 +165,7 @@ class MultiJobDialog : public DialogPanelBase {
                                 IsItemChecked(m_window, kResetsStatus) ? Written::kAgain
                                                                        : Written::kLeft)});
             for (const PlannedFile& file : jobs.back().plan)
-                last = std::max(last, static_cast<int16_t>(file.number));
+                last = std::max(last, static_cast<int16_t>(file.lastNumber));
         }
         return jobs;
     }
