@@ -175,8 +175,10 @@ bool UseAnswerTo(const ProfileRules& rules, const std::vector<ProfileAnswer>& an
 
 ProfileFit FindFitOfInputProfile() {
     const ProfileRules rules = GetProfileRules();
-    return rules.inputMode == kProfileInput ? FindProfileFit(rules.inputProfile, gCurrentImage.path)
-                                            : ProfileFit::kUnknown;
+    if (rules.inputMode != kProfileInput) return ProfileFit::kUnknown;
+    const ProfileFit fit = FindProfileFit(rules.inputProfile, gCurrentImage.path);
+    // It is for photographs only when it is known to be their camera's.
+    return fit == ProfileFit::kUnknown && gCurrentImage.isPhotograph ? ProfileFit::kForeign : fit;
 }
 
 int32_t& PreferredProfileKind(const ProfileChoiceNeed& need) {
@@ -200,8 +202,9 @@ ProfileQuestion MakeProfileQuestion(const ProfileChoiceNeed& need) {
         question.kind = profile.kind;
         if (profile.kind == ImageProfileKind::kFile)
             question.other = profile.transform->GetSource();
-    } else if (need.missing && isForInput && !HasKnownOrigins(question.input.GetPath())) {
-        // The first one is most likely of the device that the profile was chosen for.
+    } else if (need.missing && isForInput && !gCurrentImage.isPhotograph &&
+               !HasKnownOrigins(question.input.GetPath())) {
+        // The first scan is most likely of the device that the profile was chosen for.
         question.kind = ImageProfileKind::kFile;
         question.other = question.input;
     }

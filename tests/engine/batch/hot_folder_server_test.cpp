@@ -791,13 +791,15 @@ TEST_F(HotFolderServerTest, TakesPhotographsWithoutAProfileForSrgb) {
 TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
     GeneralSettings& settings = WritableGeneralSettings();
     UseProfileOfScanner(settings);
-    const auto process = [&](bool hasSet, bool asks) {
+    const auto process = [&](bool hasSet, bool asks, bool isTagged = true) {
         settings.specialCmPoliciesAskMismatch = asks;
         m_folder.optionId =
             hasSet ? SaveOptionSet(gPreferenceFile, "Scans", settings).value_or(0) : 0;
         test::TestPicture photograph(20, 10, 3, 8);
         for (size_t i = 0; i < photograph.samples.size(); i += 3) photograph.samples[i] = 200;
-        photograph.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
+        photograph.isPhotograph = true;
+        if (isTagged)
+            photograph.profile = GetStandardProfile(StandardSpace::kSrgb).GetProfileBytes();
         test::WriteTiff(File("in/photograph.tif"), photograph);
         HotFolderReport report;
         ProcessHotFolderPicture(m_folder, "photograph.tif", report);
@@ -808,6 +810,7 @@ TEST_F(HotFolderServerTest, LeavesPhotographsTheirOwnProfile) {
     };
     for (const bool hasSet : {false, true}) {
         EXPECT_EQ(process(hasSet, true), 200) << hasSet;
+        EXPECT_EQ(process(hasSet, true, false), 200) << "without one it counts as sRGB";
         EXPECT_GT(process(hasSet, false), 210) << "the person wants the input profile for all";
     }
 }

@@ -385,8 +385,10 @@ TEST_F(JobRunTest, TakesDroppedPhotographsWithoutAProfileForSrgb) {
 TEST_F(JobRunTest, GivesPicturesOfOtherDevicesNoCalibration) {
     const std::string scanner = File("scanner.icc");
     SaveFileAtomically(scanner, GetStandardProfile(StandardSpace::kWideRgb).GetProfileBytes());
-    const auto kindOf = [&](const char* device, const std::string& software) {
+    const auto kindOf = [&](const char* device, const std::string& software,
+                            bool isPhotograph = false) {
         TiffDirectory tags;
+        if (isPhotograph) tags.SetTagFromRatio(kTagExposureTime, 1, 250);
         tags.SetTagText(kTagModel, device);
         tags.SetTagText(kTagSoftware, software);
         test::WriteTaggedPicture(File("first.tif"), tags, 20, 10);
@@ -399,7 +401,8 @@ TEST_F(JobRunTest, GivesPicturesOfOtherDevicesNoCalibration) {
         MakeEntryCurrent(entry);
         return gCurrentImage.profile.kind;
     };
-    EXPECT_EQ(kindOf("Camera", ""), ImageProfileKind::kFile) << "nobody knows whose profile it is";
+    EXPECT_EQ(kindOf("Device", ""), ImageProfileKind::kFile) << "nobody knows whose profile it is";
+    EXPECT_EQ(kindOf("Camera", "", true), ImageProfileKind::kNone) << "but it is no camera's";
     kindOf("Flatbed", "");
     UseProfileForOrigin(scanner, File("first.tif"));
     EXPECT_EQ(kindOf("Flatbed", ""), ImageProfileKind::kFile);

@@ -250,6 +250,34 @@ TEST_F(ColorOptionsTest, ANewScannerProfileIsForScansAndNotForPhotographs) {
     EXPECT_EQ(m_photographer.questions, 2) << "it was waiting for them";
 }
 
+// Nothing says yet for which scanner it is.
+TEST_F(ColorOptionsTest, AScannersProfileIsNeverTakenForCameraPhotographs) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    settings.cmsInputToInternal = kProfileInput;
+    const struct {
+        const char* name;
+        bool isPhotograph;
+        std::string profile;
+    } kPictures[] = {{"photograph.tif", true, InstallStandardProfile(StandardSpace::kSrgb)},
+                     {"scan.tif", false, m_profiles["scanner"]}};
+    for (const bool asks : {false, true}) {
+        settings.specialCmPoliciesAskMissing = asks;
+        for (const auto& [name, isPhotograph, profile] : kPictures) {
+            SCOPED_TRACE(name);
+            test::TestPicture picture(20, 10, 3, 8);
+            picture.isPhotograph = isPhotograph;
+            test::WriteTiff(m_home.Folder().File(name), picture);
+            m_photographer.isScan = !isPhotograph;
+            m_photographer.questions = 0;
+            Open(m_home.Folder().File(name));
+            EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), profile);
+            EXPECT_EQ(m_photographer.questions, asks);
+            if (asks) EXPECT_EQ(m_photographer.proposed, isPhotograph ? "" : profile);
+        }
+    }
+}
+
 // They don't name their devices, so that their folder stands for the scanner.
 TEST_F(ColorOptionsTest, PhotographsAmongScansKeepTheProfileThatWasNamedForThem) {
     GeneralSettings& settings = WritableGeneralSettings();
