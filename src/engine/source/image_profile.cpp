@@ -366,8 +366,10 @@ ProfileChoiceNeed CheckImageProfileChoice() {
 bool AssignProfileUnasked() {
     SetCurrentImageProfiles(gGeneralSettings);
     const ProfileChoiceNeed need = CheckImageProfileChoice();
-    if (!need.Any()) return true;
     const ProfileRules rules = GetProfileRules();
+    // Nobody is asked about greys that the input profile would tint, but may have been before.
+    const bool isTinted = rules.inputMode == kProfileInput && TintsPicture(GetInputProfile());
+    if (!need.Any() && !isTinted) return true;
     const std::vector<ProfileAnswer> answers = LoadProfileAnswers();
     if (UseAnswerTo(rules, answers)) return true;
     const ProfileFit fit = need.missing ? FindFitOfInputProfile() : ProfileFit::kUnknown;

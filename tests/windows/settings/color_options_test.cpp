@@ -278,6 +278,28 @@ TEST_F(ColorOptionsTest, AScannersProfileIsNeverTakenForCameraPhotographs) {
     }
 }
 
+// Nobody is asked about greys then.
+TEST_F(ColorOptionsTest, AGreyPictureKeepsItsAnswerWhenThereIsAScannersProfile) {
+    GeneralSettings& settings = WritableGeneralSettings();
+    StoreText(settings.cmsProfileGrey, m_profiles["light grey"]);
+    StoreText(settings.cmsProfileScanR, m_profiles["scanner"]);
+    test::TestPicture picture(20, 10, 1, 8);
+    std::ranges::fill(picture.samples, 120);
+    const std::string path = m_home.Folder().File("grey.tif");
+    test::WriteTiff(path, picture);
+    Open(path);
+    const std::string first = Process();
+    for (const uint16_t mode : {kProfileInput, kEmbeddedInput}) {
+        settings.cmsInputToInternal = mode;
+        Open(path);
+        EXPECT_TRUE(Process() == first) << mode;
+    }
+    EXPECT_EQ(m_photographer.questions, 1);
+    settings.cmsInputToInternal = kPlainInput;
+    Open(path);
+    EXPECT_EQ(gCurrentImage.profile.kind, ImageProfileKind::kNone) << "as for all";
+}
+
 // They don't name their devices, so that their folder stands for the scanner.
 TEST_F(ColorOptionsTest, PhotographsAmongScansKeepTheProfileThatWasNamedForThem) {
     GeneralSettings& settings = WritableGeneralSettings();
