@@ -11,6 +11,7 @@
 #include "engine/base/files/system_folders.h"
 #include "engine/source/picture_stores.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 
 namespace qm {
 namespace {
@@ -66,11 +67,6 @@ MoveResult Transfer(const std::string& from, const std::string& to, bool isMove,
     const bool staysInFolder = SplitPath(from).folder == SplitPath(to).folder;
     if (isMove && status && status->isLink && !staysInFolder) return MoveLink(from, to);
     return isMove ? MoveFile(from, to, progress) : CopyFile(from, to, progress);
-}
-
-bool AreOnOneDisk(const std::string& a, const std::string& b) {
-    const std::optional<FileStatus> one = GetFileStatus(a), other = GetFileStatus(b);
-    return one && other && one->device == other->device;
 }
 
 MoveResult TransferWithCompanion(const std::string& from, const std::string& to, bool isMove,

@@ -240,6 +240,15 @@ HotFolderResult ProcessHotFolderPicture(const HotFolderSettings& folder, const s
     const std::string path = InFolder(folder.inputFolder, name);
     const FileMark before = GetFileMark(path);
     if (before == FileMark()) return HotFolderResult::kStopped;  // somebody has taken it away
+    // An original that can't leave would get one more result at each start of the program. On one
+    // disk it only gets another name, for which there is room.
+    report.problem = AreOnOneDisk(folder.inputFolder, folder.archiveFolder)
+                         ? std::string()
+                         : DescribeWriteObstacle(folder.archiveFolder, before.size);
+    if (!report.problem.empty()) {
+        LogFailure("MoveOriginal", path, report.problem);
+        return HotFolderResult::kNoArchive;
+    }
     WriteResult result{WriteResult::kWritten, {}};
     std::string output;
     const bool wasFinished = IsFinished(folder, path);

@@ -15,11 +15,12 @@ JpegOptions GetJpegOptions(const HotFolderSettings& folder);
 void SetJpegOptions(const JpegOptions& options, HotFolderSettings& folder);
 
 enum class HotFolderResult {
-    kMoved,    // finished or failed, the original has left the folder
-    kStays,    // something kept the original there: it isn't to be tried again as it is
-    kNoRoom,   // for the finished image: it may be tried again once the disk has more
-    kStopped,  // by a person, or the file changed: it is as if nothing had happened
-    kCutOff,   // perhaps: it has failed, and the rest may still arrive
+    kMoved,      // finished or failed, the original has left the folder
+    kStays,      // something kept the original there: it isn't to be tried again as it is
+    kNoRoom,     // for the finished image: it may be tried again once the disk has more
+    kNoArchive,  // for the original, so that there is no image either: the same of that disk
+    kStopped,    // by a person, or the file changed: it is as if nothing had happened
+    kCutOff,     // perhaps: it has failed, and the rest may still arrive
 };
 struct HotFolderReport {
     bool isWritten = false;  // there is a finished image

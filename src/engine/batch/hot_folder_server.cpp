@@ -300,7 +300,7 @@ void HotFolderServer::NoteFailure(const std::string& path, HotFolderResult resul
                                   const HotFolderReport& report) {
     if (result == HotFolderResult::kStopped || result == HotFolderResult::kCutOff) return;
     std::erase_if(m_failures, [&](const Failure& failure) { return failure.waitingAt == path; });
-    const bool stays = result == HotFolderResult::kStays || result == HotFolderResult::kNoRoom;
+    const bool stays = result != HotFolderResult::kMoved;
     if (stays || !report.isWritten)
         m_failures.push_back(
             {ExtractPathFileName(path), stays ? path : std::string(), report.problem});
@@ -322,11 +322,13 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             continue;
         }
         const Time now = m_clock();
-        const int64_t space = GetFreeDiskSpace(folder.settings.outputFolder).value_or(0);
+        const int64_t space = GetFreeDiskSpace(settings.outputFolder).value_or(0);
+        const int64_t inArchive = GetFreeDiskSpace(settings.archiveFolder).value_or(0);
         for (auto arrival = folder.arrivals.begin(); arrival != folder.arrivals.end(); ++arrival) {
             const Arrival& candidate = arrival->second;
             const bool isReady = candidate.ready && *candidate.ready <= now;
-            if (!isReady || space < candidate.neededSpace) continue;
+            if (!isReady || space < candidate.neededSpace || inArchive < candidate.neededInArchive)
+                continue;
             if (chosen && *next->second.ready <= *candidate.ready) continue;
             chosen = &folder;
             next = arrival;
@@ -355,6 +357,12 @@ bool HotFolderServer::Step(const std::function<void(const std::string& name)>& b
             Arrival& arrival = chosen->arrivals[name];
             arrival.neededSpace =
                 GetFreeDiskSpace(chosen->settings.outputFolder).value_or(0) + arrival.file.size;
+            break;
+        }
+        case HotFolderResult::kNoArchive: {
+            Arrival& arrival = chosen->arrivals[name];
+            arrival.neededInArchive =
+                GetFreeDiskSpace(chosen->settings.archiveFolder).value_or(0) + arrival.file.size;
             break;
         }
         case HotFolderResult::kCutOff:

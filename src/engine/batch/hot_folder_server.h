@@ -79,7 +79,8 @@ class HotFolderServer {
         FileMark file;
         Time changed{};
         std::optional<Time> ready;  // may lie ahead
-        int64_t neededSpace = 0;    // free bytes on the disk of the results
+        // Free bytes on the disks of the results and of the archive.
+        int64_t neededSpace = 0, neededInArchive = 0;
     };
     struct Folder {
         HotFolderSettings settings;

@@ -7,6 +7,8 @@
 #include <optional>
 #include <sstream>
 
+#include "platform/base/files.h"
+
 namespace qm {
 namespace {
 
@@ -82,6 +84,11 @@ bool IsDiskAway(const std::string& path) {
                std::ranges::count(ReadMountPoints("/proc/self/mounts"), disk) == 0 &&
                std::filesystem::is_empty(disk, error) && !error;
     });
+}
+
+bool AreOnOneDisk(const std::string& a, const std::string& b) {
+    const std::optional<FileStatus> one = GetFileStatus(a), other = GetFileStatus(b);
+    return one && other && one->device == other->device;
 }
 
 void test::UseExpectedDisks(std::vector<std::string> folders) {

@@ -18,6 +18,9 @@ bool IsOnRemovableVolume(const std::string& path);
 // and folders refuse it.
 bool IsDiskAway(const std::string& path);
 
+// Then a file that moves from one to the other isn't copied. False when either is missing.
+bool AreOnOneDisk(const std::string& a, const std::string& b);
+
 namespace test {
 // These folders are the removable volumes from now on, in place of the real ones.
 void UseRemovableVolumes(std::vector<std::string> folders);

@@ -67,6 +67,7 @@ TEST(WriteProblem, SaysWhyFilesCouldNotBeCopied) {
     EXPECT_EQ(DescribeCopyObstacle({picture, folder.File("b.jpg")}, disk), LoadString(kNotRead));
 
     if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=2m") != 0) GTEST_SKIP();
+    EXPECT_EQ(DescribeWriteObstacle(disk, 1'500'000), "") << "the trial needs no room of its own";
     EXPECT_EQ(DescribeCopyObstacle({picture}, disk), LoadString(kDiskFullProblem) + "\n" + disk);
     const std::string onDisk = disk + "/c.jpg";
     EXPECT_TRUE(SaveFileAtomically(onDisk, "small"));

@@ -260,14 +260,15 @@ TEST_F(HotFolderServerTest, KeepsAListThatWasCutOff) {
     EXPECT_FALSE(LoadHotFolders()->empty());
 }
 
-TEST_F(HotFolderServerTest, WritesNoSecondResultWhileAnOriginalCannotLeave) {
+// It would get another one at each start of the program.
+TEST_F(HotFolderServerTest, WritesNoResultBeforeTheArchiveTakesTheOriginal) {
     m_folder.archiveFolder = "/proc";  // takes no files
     Arrive("a.tif");
     for (int start = 0; start < 2; ++start) {
         HotFolderServer server = MakeServer();
         EXPECT_EQ(RunAll(server), 1);
         EXPECT_EQ(server.Failures(), NameList{"a.tif"});
-        EXPECT_EQ(Names("out"), NameList{"a.tif"});
+        EXPECT_EQ(Names("out"), NameList{});
     }
     m_folder.archiveFolder = File("errors");
     HotFolderServer server = MakeServer();
@@ -346,6 +347,11 @@ TEST_F(HotFolderServerTest, NeverDeletesADamagedPhotograph) {
     EXPECT_EQ(Names("in"), NameList{"damaged.jpg"});
     EXPECT_EQ(server.Failures(), NameList{"damaged.jpg"});
     EXPECT_FALSE(server.Step()) << "not again and again";
+    m_folder.archiveFolder = File("archive");
+    HotFolderServer next = MakeServer();
+    EXPECT_EQ(RunAll(next), 1);
+    EXPECT_EQ(Names("archive"), NameList{"damaged.jpg"});
+    EXPECT_EQ(Names("out"), (NameList{"a.jpg", "damaged.jpg", "sound.jpg"})) << "it has its result";
 }
 
 // What wasn't read of a file isn't what the file doesn't have.
@@ -599,23 +605,32 @@ TEST_F(HotFolderServerTest, TellsThatItsInputFolderIsGone) {
     EXPECT_EQ(server.MissingFolder(), "");
 }
 
-TEST_F(HotFolderServerTest, KeepsOriginalsWhileTheDiskIsFullAndGoesOnWithWhatFits) {
-    const std::string disk = File("out"), filler = File("out/filler");
-    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=9m") != 0) GTEST_SKIP();
-    SaveFileAtomically(filler, std::vector<uint8_t>(6'000'000));
-    HotFolderServer server = MakeServer();
-    Arrive("large.tif", 1200, 1000);
-    Arrive("small.tif", 20, 10);
-    EXPECT_EQ(RunAll(server), 2);
-    EXPECT_EQ(server.Failures(), NameList{"large.tif"});
-    EXPECT_EQ(Names("in"), NameList{"large.tif"});
-    EXPECT_TRUE(Names("errors").empty());
+TEST_F(HotFolderServerTest, KeepsOriginalsWhileADiskIsFullAndGoesOnWithWhatFits) {
+    for (const char* const full : {"out", "archive"}) {
+        SCOPED_TRACE(full);
+        const std::string disk = File(full), filler = disk + "/filler";
+        if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=9m") != 0) GTEST_SKIP();
+        SaveFileAtomically(filler, std::vector<uint8_t>(6'000'000));
+        HotFolderServer server = MakeServer();
+        Arrive("large.tif", 1200, 1000);
+        Arrive("small.tif", 20, 10);
+        EXPECT_EQ(RunAll(server), 2);
+        EXPECT_EQ(server.Failures(), NameList{"large.tif"});
+        EXPECT_EQ(Names("in"), NameList{"large.tif"});
+        EXPECT_FALSE(GetFileStatus(File("out/large.tif")));
+        EXPECT_TRUE(Names("errors").empty());
 
-    std::filesystem::remove(filler);
-    EXPECT_TRUE(server.Step());
-    EXPECT_TRUE(server.Failures().empty());
-    EXPECT_EQ(Names("out"), (NameList{"large.tif", "small.tif"}));
-    umount2(disk.c_str(), MNT_DETACH);
+        std::filesystem::remove(filler);
+        EXPECT_TRUE(server.Step());
+        EXPECT_TRUE(server.Failures().empty());
+        for (const char* const folder : {"out", "archive"})
+            EXPECT_EQ(Names(folder), (NameList{"large.tif", "small.tif"}));
+        umount2(disk.c_str(), MNT_DETACH);
+        for (const char* const name : {"large.tif", "small.tif"}) {
+            std::filesystem::remove(File(std::string("out/") + name));
+            std::filesystem::remove(File(std::string("archive/") + name));
+        }
+    }
 }
 
 // Other programs write other resolutions into pictures of one camera, or none.

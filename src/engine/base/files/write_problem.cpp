@@ -63,11 +63,11 @@ std::string DescribeWriteObstacle(const std::string& folder, int64_t bytes) {
     // Tried, since quotas and network disks don't tell before. Nothing remains of the new file.
     constexpr int64_t kEnoughToKnow = 1 << 20;
     const std::vector<uint8_t> block(static_cast<size_t>(std::min(bytes, kEnoughToKnow)));
+    const std::optional<int64_t> free = GetFreeDiskSpace(folder);  // without the new file
     errno = 0;
     AtomicFile trial(folder + "/trial");
     const bool isWritten = trial.IsOpen() && trial.Write(block);
     WriteProblem problem = isWritten ? kNoWriteProblem : ProblemOfSystemError(errno);
-    const std::optional<int64_t> free = GetFreeDiskSpace(folder);
     if (isWritten && free && *free < bytes) problem = kDiskFullProblem;
     switch (problem) {
         case kDiskFullProblem:
