@@ -9,6 +9,7 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "platform/front.h"
@@ -304,8 +305,20 @@ void HotFolderPanel::ReadSetting(int control, HotFolderSettings& folder) {
 
 // --- The server ---------------------------------------------------------------------------------
 
+// The hot folders' own program has a copy, which leaves the store to the program beside it. There
+// people go on improving their settings.
+void HotFolderPanel::ReadChangedSets() {
+    const std::optional<FileStatus> now = GetFileStatus(gPreferenceFile.Path());
+    if (!gHostFlags.isHotFolderLauncher || now == m_readStore) return;
+    ResourceFile store;
+    if (!store.OpenReadOnly(gPreferenceFile.Path()) || !store.IsSound()) return;
+    gPreferenceFile.OpenCopy(store);
+    m_readStore = now;
+}
+
 void HotFolderPanel::Start() {
     if (IsRunning() || !Save()) return;
+    ReadChangedSets();
     if (std::ranges::none_of(m_folders, [](const auto& folder) { return folder.isActive; })) {
         ShowWarning(kNoneActive);
         return;
@@ -366,6 +379,7 @@ void HotFolderPanel::WorkOnNextPicture() {
     ProgressSink* const windows = InstallProgressSink(this);
     try {
         const MainWindowRest rest;
+        ReadChangedSets();
         m_server->Step([this](const std::string& name) { ShowState(State::kProcessing, name); });
     } catch (const std::exception& error) {  // nobody is there to start it again
         GetErrorLog().WriteErrorLog(std::string("HotFolder Step failed: ") + error.what());

@@ -8,6 +8,7 @@
 
 #include "engine/batch/hot_folder_server.h"
 #include "engine/image/progress.h"
+#include "platform/base/files.h"
 #include "windows/kit/dialogs/dialog_panel.h"
 
 namespace qm {
@@ -64,12 +65,14 @@ class HotFolderPanel : public DialogPanelBase, private ProgressSink {
     void OnFolderCommand(int control, int notification, HotFolderSettings& folder);
     void ReadSetting(int control, HotFolderSettings& folder);
 
+    void ReadChangedSets();
     bool ConfirmDeleting() const;
     void WorkOnNextPicture();
 
     std::vector<HotFolderSettings> m_stored;
     std::vector<StoredSetInfo> m_settingsSets;
     std::vector<StoredSetInfo> m_optionSets;
+    std::optional<FileStatus> m_readStore;    // which has the sets
     std::optional<HotFolderServer> m_server;  // while it runs
     bool m_isWorking = false;                 // at a picture
     bool m_isStopped = false;                 // by the person, while it works

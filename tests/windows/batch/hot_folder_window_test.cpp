@@ -8,14 +8,21 @@
 #include <thread>
 
 #include "dialogs/hot_folders.h"
+#include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
+#include "engine/frames/frame_defaults.h"
+#include "engine/frames/frame_settings.h"
+#include "engine/frames/settings_sets.h"
+#include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
+#include "engine/sharpen/sharpen_settings.h"
 #include "support/alert_list.h"
 #include "support/data_home.h"
 #include "support/windows/dialog_input.h"
 #include "windows/batch/hot_folder_handover.h"
+#include "windows/kit/dialogs/timers.h"
 
 namespace qm {
 using namespace dialogs::hot_folders;
@@ -118,6 +125,49 @@ TEST_F(HotFolderWindowTest, SaysThatPicturesAreProcessedAsNegatives) {
         });
         RunHotFolderWindow(nullptr);
     }
+}
+
+// They run all day, and people go on improving their settings in the program beside them.
+TEST_F(HotFolderWindowTest, WorksWithSettingsAsTheProgramBesideItHasSavedThem) {
+    const ScopedValue<bool> isLauncher(WritableHostFlags().isHotFolderLauncher, true);
+    gPreferenceFile.OpenCopy(gPreferenceFile);  // leaves the store to that program
+    const auto save = [](SharpenMode mode) {
+        ResourceFile store;
+        ASSERT_TRUE(store.Open(gPreferenceFile.Path()));
+        FrameSettings frame;
+        InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, {});
+        ChooseSharpenMode(frame, mode);
+        ASSERT_TRUE(SaveSettingsSet(store, "Shop", frame));
+    };
+    const auto expect = [](const char* description) {
+        const std::vector<StoredSetInfo> sets = ListFrameSetInfos();
+        ASSERT_EQ(sets.size(), 1u);
+        EXPECT_EQ(sets[0].description, description);
+    };
+    for (const char* folder : {"in", "out", "archive"})
+        std::filesystem::create_directory(File(folder));
+    ASSERT_TRUE(SaveHotFolders({{.name = "Scans",
+                                 .isActive = 1,
+                                 .inputFolder = File("in"),
+                                 .outputFolder = File("out"),
+                                 .archiveFolder = File("archive")}}));
+    test::WhenModal([&](HWND window) {
+        save(SharpenMode::Usm);
+        test::ClickItem(window, kStart);
+        expect("USM");
+        save(SharpenMode::Grain);
+        test::FireTimer(window, kServerTimer);
+        expect("RUMB");
+        // Nothing is taken from a store that can't be read now.
+        const std::string path = gPreferenceFile.Path();
+        std::filesystem::rename(path, File("aside"));
+        test::FireTimer(window, kServerTimer);
+        std::ofstream(path) << "half a store";
+        test::FireTimer(window, kServerTimer);
+        expect("RUMB");
+        test::ClickItem(window, kClose);
+    });
+    RunHotFolderWindow(nullptr);
 }
 
 // What the dialog of another library was told: states, files, steps.
