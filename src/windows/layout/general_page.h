@@ -2,6 +2,7 @@
 // the size and resolution of the selected one.
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "engine/base/files/seen_files.h"
@@ -85,6 +86,7 @@ class LayoutGeneralPage : public DialogPanelBase {
     mutable std::pair<std::string, FileMark> m_resolutionOf;
     mutable double m_ownResolution = 300;
     std::vector<InstalledProfile> m_printerProfiles;
+    std::map<std::string, std::vector<uint8_t>> m_printerSettings;  // by name, as they were last
     bool m_hasWarned = false;
 };
 

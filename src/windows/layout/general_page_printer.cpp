@@ -20,6 +20,7 @@ void LayoutGeneralPage::ShowPrinter() {
     ComboReset(m_window, kPrinter);
     for (const std::string& name : Printer::Names()) ComboAddString(m_window, kPrinter, name);
     ComboSelectByText(m_window, kPrinter, m_open.printer.Name());
+    m_printerSettings[m_open.printer.Name()] = m_open.printer.SaveSettings();
     const bool hasPrinter = ComboGetCount(m_window, kPrinter) > 0;
     EnableItem(m_window, kPrinter, hasPrinter);
     EnableItem(m_window, kProperties, hasPrinter);
@@ -75,7 +76,9 @@ bool LayoutGeneralPage::HandlePrinterCommand(int control, int notification) {
         ChangePrinter([this] {
             Printer chosen(GetItemText(m_window, kPrinter));
             if (!chosen.IsValid()) return false;
-            chosen.SetPaperSize(m_open.printer.PaperSize());  // the pages are made for it
+            chosen.LoadSettings(m_printerSettings[chosen.Name()]);
+            const PagePoint paper = m_open.printer.PaperSize();  // the pages are made for it
+            if (chosen.PaperSize() != paper) chosen.SetPaperSize(paper);
             m_open.printer = std::move(chosen);
             return true;
         });

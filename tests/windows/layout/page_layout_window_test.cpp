@@ -35,6 +35,7 @@
 #include "support/tagged_picture.h"
 #include "support/temp_folder.h"
 #include "support/tiff_fixture.h"
+#include "support/windows/dialog_input.h"
 #include "windows/kit/controls/combo_boxes.h"
 #include "windows/kit/controls/dialog_items.h"
 #include "windows/kit/drawing/drawing.h"
@@ -1288,8 +1289,22 @@ TEST_F(PageWindowTest, FramesBesideThePaperStayThereWhileTheWindowIsClosed) {
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
 
-// tools/test_printer.sh starts the real queue, "paper", that this needs.
+// tools/test_printer.sh starts the real queue, "paper", that these need.
 using RealPrinter = PageWindowTest;
+
+void ChooseInLayout(const std::vector<std::string>& printers) {
+    test::WhenModal([&](HWND window) {
+        for (const HWND control : ChildWindows(WindowOf(dialogs::layout_panel::kDialog))) {
+            const int list = GetDlgCtrlID(control);
+            if (list != dialogs::layout_general_page::kPrinter) continue;
+            for (const std::string& name : printers)
+                test::ChooseEntry(GetParent(control), list, name);
+        }
+        SendCommand(window, IDCANCEL);
+    });
+    OpenPageLayoutWindow({}, {});
+}
+
 TEST_F(RealPrinter, AnotherOnePrintsThePagesAsTheyAre) {
     if (!std::getenv("QM_TEST_PRINTER")) GTEST_SKIP() << "tools/test_printer.sh runs this";
     const uint32_t frame = Add({220, 30, 60, 40});
@@ -1301,21 +1316,26 @@ TEST_F(RealPrinter, AnotherOnePrintsThePagesAsTheyAre) {
     printer.SetPaperSize({297, 210});
     SavePrinter(printer);
     test::RunProgram("lpadmin -p other -E -v file:///dev/null");
-    test::WhenModal([](HWND window) {
-        for (const HWND control : ChildWindows(WindowOf(dialogs::layout_panel::kDialog))) {
-            if (GetDlgCtrlID(control) != dialogs::layout_general_page::kPrinter) continue;
-            const HWND page = GetParent(control);
-            const int list = GetDlgCtrlID(control);
-            EXPECT_TRUE(ComboSelectByText(page, list, "other"));
-            SendMessage(page, WM_COMMAND, static_cast<uintptr_t>(MAKELONG(list, CBN_SELCHANGE)),
-                        control.Param());
-        }
-        SendCommand(window, IDCANCEL);
-    });
-    OpenPageLayoutWindow({}, {});
+    ChooseInLayout({"other"});
     EXPECT_EQ(LoadPrinter().Name(), "other");
     EXPECT_TRUE(LoadPrinter().IsLandscape());
     EXPECT_EQ(LoadStoredLayout(gPreferenceFile)->FindFrame(frame)->pageRectMm.x, 220);
+    test::RunProgram("lpadmin -x other");
+    m_open = std::make_unique<OpenLayout>(LayoutOffer());
+}
+
+TEST_F(RealPrinter, IsSetAsBeforeWhenAnotherOneWasLookedAt) {
+    if (!std::getenv("QM_TEST_PRINTER")) GTEST_SKIP() << "tools/test_printer.sh runs this";
+    TearDown();
+    ASSERT_TRUE(gPreferenceFile.Open(m_temp.File("store")));
+    Printer printer;
+    test::AnswerPrint(
+        {.inDialog = true, .choices = {{"pageSizeCombo", "A4 (Borderless)"}, {"", "1200 dpi"}}});
+    ASSERT_TRUE(printer.RunPrintDialog(nullptr));
+    SavePrinter(printer);
+    test::RunProgram("lpadmin -p other -E -v file:///dev/null");
+    ChooseInLayout({"other", "paper"});
+    EXPECT_EQ(LoadPrinter().SaveSettings(), printer.SaveSettings());
     test::RunProgram("lpadmin -x other");
     m_open = std::make_unique<OpenLayout>(LayoutOffer());
 }
