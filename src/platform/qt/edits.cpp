@@ -23,7 +23,7 @@ class LineEdit : public QLineEdit {
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         QLineEdit::mouseDoubleClickEvent(event);
         bool isNumber = false;
-        text().toDouble(&isNumber);
+        text().replace(',', '.').toDouble(&isNumber);  // people type either
         if (isNumber) selectAll();
     }
     // Qt would write the address of a file that is dropped, which is no path.

@@ -184,11 +184,13 @@ TEST_F(ControlsTest, ADoubleClickSelectsAWholeNumber) {
     const HWND field = Item(17);
     RECT client;
     GetClientRect(field, &client);
-    SetWindowText(field, "0.33");
-    for (int x = 1; x < client.right / 2; x += 3) {
-        test::DoubleClick(field, {x, client.bottom / 2});
-        SendMessage(field, EM_REPLACESEL, 0, reinterpret_cast<intptr_t>("-1.5"));
-        EXPECT_EQ(GetWindowText(field), "-1.5") << x;
+    for (const char* const number : {"0.33", "0,5"}) {
+        for (int x = 1; x < client.right / 2; x += 3) {
+            SetWindowText(field, number);
+            test::DoubleClick(field, {x, client.bottom / 2});
+            SendMessage(field, EM_REPLACESEL, 0, reinterpret_cast<intptr_t>("-1.5"));
+            EXPECT_EQ(GetWindowText(field), "-1.5") << number << " at " << x;
+        }
     }
 }
 

@@ -881,6 +881,7 @@ TEST_F(JobWindowTest, SaysWhatIsGoneBeforeItRuns) {
             EXPECT_EQ(GetDialogId(dialog), dialogs::missing_picture::kDialog);
             test::AnswerFile({moved});
             test::ClickItem(dialog, dialogs::missing_picture::kSearch);
+            EXPECT_EQ(GetFocus(), GetDlgItem(dialog, dialogs::missing_picture::kChange));
             test::ClickItem(dialog, dialogs::missing_picture::kChange);
         });
         Press(kStart);

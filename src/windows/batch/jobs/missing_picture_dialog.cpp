@@ -61,6 +61,7 @@ class MissingPictureDialog : public DialogPanelBase {
         SetItemText(m_window, kNewFolder, SplitPath(found).folder);
         EnableItem(m_window, kChange, true);
         EnableItem(m_window, kChangeAll, true);
+        SetFocus(GetDlgItem(m_window, kChange));  // else Enter would search again
     }
 
     bool OnCommand(int control, int) override {
