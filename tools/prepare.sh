@@ -5,10 +5,12 @@ build_packages="g++ cmake ninja-build ccache pkg-config ca-certificates dpkg-dev
     qt6-base-dev libgl-dev libxcb1-dev qt6-translations-l10n"
 # The last three are the screen on which tests use the program.
 test_packages="libgtest-dev xvfb openbox xdotool"
-# Other programs that tests compare with. A test whose program is missing is skipped.
+# Other programs that tests compare with, and a printing system. A test whose program is missing is
+# skipped.
 comparison_packages="libtiff-tools imagemagick libvips-tools libimage-exiftool-perl jpeginfo
     libjpeg-turbo-progs liblcms2-utils colord-data icc-profiles-free libgs-common
-    fonts-droid-fallback ghostscript poppler-utils qpdf locales"
+    fonts-droid-fallback ghostscript poppler-utils qpdf locales
+    cups cups-client cups-filters"
 
 # Answers the packages of the list that are not installed, neither themselves nor as a name that an
 # installed package provides.

@@ -1,7 +1,8 @@
 #!/bin/sh
 # Starts a printing system of its own with one printer, "paper", whose pages become a PDF file, and
 # runs a command that prints there. Without a command it runs the tests that need a real queue.
-# Needs root and the packages cups, cups-client and cups-filters.
+# Needs the packages cups, cups-client and cups-filters; nothing of the computer's own printers is
+# touched. Answers 77 where no printing system can start.
 # usage: tools/test_printer.sh [COMMAND...]
 set -eu
 root=$(cd "$(dirname "$0")/.." && pwd)
@@ -42,16 +43,22 @@ PageLog $folder/page.log
 SystemGroup root
 END
 
-/usr/sbin/cupsd -f -c "$folder/cupsd.conf" -s "$folder/cups-files.conf" &
+PATH=$PATH:/usr/sbin
+# It ends with this script, also when that is killed.
+setpriv --pdeathsig TERM cupsd -f -c "$folder/cupsd.conf" -s "$folder/cups-files.conf" &
 scheduler=$!
-trap 'kill $scheduler 2>/dev/null; wait $scheduler 2>/dev/null || true; rm -rf --one-file-system "$folder"' EXIT
+trap '{ kill $scheduler; wait $scheduler; } 2>/dev/null || true; rm -rf --one-file-system "$folder"' EXIT
+trap 'exit 1' HUP INT TERM
 for _ in $(seq 50); do
     [ -S "$folder/cups.sock" ] && break
     sleep 0.1
 done
 export CUPS_SERVER="$folder/cups.sock"
 lpadmin -p paper -E -v "file://$folder/out/page.pdf" \
-    -P /usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd 2>/dev/null
+    -P /usr/share/ppd/cupsfilters/Generic-PDF_Printer-PDF.ppd 2>/dev/null || {
+    echo "No printing system can start here." >&2
+    exit 77
+}
 lpadmin -d paper
 export QM_TEST_PRINTER="$folder/out/page.pdf"
 
