@@ -12,6 +12,7 @@
 #include "engine/batch/output_check.h"
 #include "engine/batch/save_frames.h"
 #include "engine/frames/cloning_record.h"
+#include "engine/frames/frame_geometry.h"
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/frames/stored_work.h"
@@ -295,6 +296,10 @@ void GuardClonedPixels() {
     if (isAsking || gToolDialogOpen || !HasCloning(frame) || IsKeyDown(VK_LBUTTON)) return;
     const auto retouched = FindClonedFrame(frame);
     if (!retouched || IsSamePlace(*retouched, frame.frameRect)) return;
+    // Another program may have cropped or turned the picture: then the frame can't go back.
+    DoubleRect inside = *retouched;
+    ClampFrameRect(inside, gFrameSource.preview.imageWidth, gFrameSource.preview.imageHeight);
+    if (!IsSamePlace(*retouched, inside)) return;
     const ScopedValue asking(isAsking, true);
     if (Confirm(kDeletesCloning)) {
         ForgetCloning(frame);
