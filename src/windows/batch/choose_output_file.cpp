@@ -17,6 +17,7 @@
 #include "engine/batch/output_names.h"
 #include "engine/frames/frame_list.h"
 #include "engine/lighttable/albums.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/settings/album_folders.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
@@ -253,10 +254,10 @@ bool ChooseOutputFile(HWND owner, std::optional<OutputType> only) {
             ShowWarning(kPathTooLong);
             continue;
         }
-        RememberName(path);
+        ChangeWithoutUndo([&path] { RememberName(path); });
         WritableGeneralSettings().saveFileFileFormat = static_cast<int32_t>(types[type].type);
         if (MayWriteChosenFiles()) return true;
-        TakeBackName(before);
+        ChangeWithoutUndo([&before] { TakeBackName(before); });
     }
 }
 

@@ -17,6 +17,7 @@
 #include "engine/frames/frame_list.h"
 #include "engine/frames/frame_source.h"
 #include "engine/lighttable/albums.h"
+#include "engine/session/frame_snapshots.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
 #include "engine/source/current_image.h"
@@ -180,6 +181,23 @@ TEST_F(ChooseOutputFileTest, ShowsTheNewNameOfTheFrame) {
     EXPECT_TRUE(ChooseOutputFile(nullptr, OutputType::Tiff));
     EXPECT_EQ(view.name, "Harbour");
     InstallSessionView(before);
+}
+
+TEST_F(ChooseOutputFileTest, UndoReachesTheCorrectionBeforeTheFileWasNamed) {
+    CurrentFrame().hasOwnName = 1;
+    ASSERT_TRUE(SaveFileAtomically(Path("mill.tif"), "another picture"));
+    test::AlertList alerts;  // which keeps that one
+    for (const char* const last : {"harbour.tif", ""}) {
+        SaveFrameSnapshot();
+        CurrentFrame().usmIntensity = 70;
+        SaveFrameSnapshot();  // a click
+        test::AnswerFile({Path("mill.tif")});
+        test::AnswerFile(*last ? std::vector{Path(last)} : std::vector<std::string>());
+        EXPECT_EQ(ChooseOutputFile(nullptr, OutputType::Tiff), *last != 0);
+        EXPECT_TRUE(SwapFrameSnapshot());
+        EXPECT_EQ(CurrentFrame().usmIntensity, 0) << last;
+    }
+    EXPECT_EQ(alerts.texts.size(), 2u);
 }
 
 // The palette lets nobody type a name that a batch ignores.
