@@ -79,7 +79,7 @@ void ShowProcessPicture(HWND palette) {
                   kLab = 328, kInks = 329;
     const FrameSettings& frame = CurrentFrame();
     int picture = kRgb;
-    if (!frame.hdrOutput) {
+    if (!IsUnprocessed(frame)) {
         if (gGeneralSettings.cmsInternalToOutput == kLabOutput) picture = kLab;
         if (HasInkOutput(gGeneralSettings)) picture = kInks;
     }

@@ -157,7 +157,7 @@ void FramePage::ShowLists() {
     ShowFilters();
 
     FrameSettings& frame = CurrentFrame();
-    const bool isCorrected = GetImageType(frame) != ImageType::kLineArt && !frame.hdrOutput;
+    const bool isCorrected = GetImageType(frame) != ImageType::kLineArt && !IsUnprocessed(frame);
     EnableItem(m_window, kFilterList, isCorrected);
     EnableItem(m_window, kMotiveList, isCorrected);
     frame.imageType =

@@ -55,7 +55,7 @@ void AdjustFrameToChange() {
 int PipetteCursorUnderMouse() {
     // With Alt the button resets, and these images have no levels to choose.
     const FrameSettings& frame = CurrentFrame();
-    if (IsKeyDown(VK_ALT) || frame.bitsPerChannel == 1 || frame.hdrOutput) return 0;
+    if (IsKeyDown(VK_ALT) || frame.bitsPerChannel == 1 || IsUnprocessed(frame)) return 0;
     RECT button;
     const POINT mouse = GetCursorPos();
     const HWND palette = GetControlPalette();
