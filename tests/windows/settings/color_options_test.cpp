@@ -273,7 +273,9 @@ TEST_F(ColorOptionsTest, AScannersProfileIsNeverTakenForCameraPhotographs) {
             Open(m_home.Folder().File(name));
             EXPECT_EQ(gCurrentImage.profile.transform->GetSource().GetPath(), profile);
             EXPECT_EQ(m_photographer.questions, asks);
-            if (asks) EXPECT_EQ(m_photographer.proposed, isPhotograph ? "" : profile);
+            if (asks) {
+                EXPECT_EQ(m_photographer.proposed, isPhotograph ? "" : profile);
+            }
         }
     }
 }
