@@ -1,7 +1,6 @@
 #include "engine/batch/move_and_rename.h"
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -223,15 +222,18 @@ class FileMover {
 
  private:
     // Whatever it is called. Empty: there is none. Cameras without a clock give all pictures the
-    // same time, so their pixels count, too. Hidden files were left by a program that was killed,
-    // and links may lead to the card itself.
+    // same time, so their pixels count, too, and those taken in the dark have the same pixels.
+    // Hidden files were left by a program that was killed, and links may lead to the card itself.
     std::string FindCopy(const std::string& file, const std::vector<FolderEntry>& there) const {
         const FileMark mark = GetFileMark(file);
         const auto copy = std::ranges::find_if(there, [&](const FolderEntry& other) {
-            return !other.name.starts_with('.') && !other.status.isLink &&
-                   other.status.size == mark.size &&
-                   std::abs(other.status.modified - mark.modified) <= kRoughTime &&
-                   HaveSameContent(IdentifyPicture(file), IdentifyPicture(m_target + other.name));
+            if (other.name.starts_with('.') || other.status.isLink ||
+                other.status.size != mark.size ||
+                !MayBeSameFile(MarkOf(other.status), mark, kRoughTime))
+                return false;
+            const PictureIdentity own = IdentifyPicture(file);
+            const PictureIdentity its = IdentifyPicture(m_target + other.name);
+            return own.taken == its.taken && HaveSameContent(own, its);
         });
         return copy == there.end() ? std::string() : m_target + copy->name;
     }

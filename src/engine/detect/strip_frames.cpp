@@ -226,7 +226,8 @@ QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, 
     SIZE size = nominal;
     int32_t step = static_cast<int32_t>(0.3 * nominal.cx);
     while (start + step < width) {
-        if (start + step + size.cx > width) {
+        const bool isAtEnd = start + step + size.cx > width;
+        if (isAtEnd) {
             step = width - start - size.cx;
             if (step < 5) {
                 step = 5;
@@ -236,6 +237,11 @@ QuadList FindFramesInStrip(const Rows<const uint8_t>& strip, const SIZE& frame, 
         }
         const auto best = FindLeast(emptiness, start, start + step, height, size);
         if (!best) break;
+        // Behind an unexposed picture the next one has only begun to show.
+        if (!isAtEnd && best->x > start && best->x == start + step - 1) {
+            start = best->x;
+            continue;
+        }
         start = best->x + size.cx;
 
         const PointList quad = QuadAt(best->x, best->y, size);

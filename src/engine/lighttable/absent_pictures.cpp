@@ -157,9 +157,10 @@ AbsentPictures::NotedName AbsentPictures::FindName(const std::string& path) cons
 
 SamePhotograph AbsentPictures::CompareWithNoted(const std::string& path) const {
     const auto noted = m_present.find(ExtractPathFileName(path));
-    return noted == m_present.end()
-               ? SamePhotograph::kUnknown
-               : ComparePhotographs(noted->second.Identify(path), IdentifyPicture(path));
+    if (noted == m_present.end()) return SamePhotograph::kUnknown;
+    // Reading takes long, and albums of earlier versions ask for all pictures with a text.
+    if (noted->second.file == GetFileMark(path)) return SamePhotograph::kYes;
+    return ComparePhotographs(noted->second.Identify(path), IdentifyPicture(path));
 }
 
 AbsentPictures::Match AbsentPictures::Find(const std::string& path, const FileMark& file) const {

@@ -61,19 +61,26 @@ TEST(FrameDetector, CutsFilmStripsIntoFrames) {
         double tilt;
         bool isNegative;
         double grain;
+        int unexposed = -1;
     };
-    for (const Case& c : {Case{150, 0, true, 1.5}, Case{150, -2, false, 1.5},
-                          Case{200, 2, true, 1.5}, Case{300, 1, true, 5}})
+    for (const Case& c :
+         {Case{150, 0, true, 1.5}, Case{150, -2, false, 1.5}, Case{200, 2, true, 1.5},
+          Case{300, 1, true, 5}, Case{150, -1, true, 1.5, 1}, Case{150, 1, false, 1.5, 3}})
         for (const bool isStanding : {false, true}) {
             SCOPED_TRACE(std::to_string(c.dpi) + " dpi, " + std::to_string(c.tilt) + " degrees, " +
                          (isStanding ? "standing" : "lying"));
             ScanScene scene(isStanding ? 60 : 260, isStanding ? 260 : 60, c.dpi, kLight);
             const Placed strip =
                 isStanding ? Placed{30, 130, 35, 230, c.tilt} : Placed{130, 30, 230, 35, c.tilt};
-            const auto frames =
-                c.isNegative
-                    ? scene.DrawStrip(strip, 6, {225, 150, 105}, {60, 30, 20}, {200, 130, 90})
-                    : scene.DrawStrip(strip, 6, {14, 12, 13}, {30, 30, 30}, {235, 230, 230});
+            const SceneColor film =
+                c.isNegative ? SceneColor{225, 150, 105} : SceneColor{14, 12, 13};
+            auto frames = c.isNegative
+                              ? scene.DrawStrip(strip, 6, film, {60, 30, 20}, {200, 130, 90})
+                              : scene.DrawStrip(strip, 6, film, {30, 30, 30}, {235, 230, 230});
+            if (c.unexposed >= 0) {
+                scene.Fill(frames[c.unexposed], film);
+                frames.erase(frames.begin() + c.unexposed);
+            }
             const QuadList quads = Detect(scene, scene.Scan(c.grain), FrameSearch::kTransparent);
             EXPECT_LT(MeasureError(quads, frames, scene.PixelsPerMm()), 1);
         }

@@ -7,6 +7,7 @@
 #include "engine/base/files/file_names.h"
 #include "engine/settings/resource_file.h"
 #include "platform/base/files.h"
+#include "support/failing_reads.h"
 #include "support/no_open_files.h"
 #include "support/tagged_picture.h"
 #include "support/tiff_fixture.h"
@@ -559,6 +560,19 @@ TEST_F(AlbumFile, SurvivesDamagedRecords) {
         }
     }
     EXPECT_TRUE(DecodeAlbumEntries(std::span(sound).first(900), "/a/").empty());
+}
+
+// It noted no file's size and time but those of pictures with a text.
+TEST_F(AlbumFile, OfTheVersionBeforeOpensWithoutReadingItsPictures) {
+    OpenTripWithTwoTexts();
+    {
+        ResourceFile file;
+        ASSERT_TRUE(file.Open(InTrip("info.alb")));
+        ASSERT_TRUE(RemoveResource(file, MakeFourCharCode("LTFN"), kAlbumRecordId));
+    }
+    const FailingRead first(InTrip("1.tif"), 0);
+    EXPECT_EQ(OpenTrip().Find(InTrip("1.tif"))->comment, "Grandma");
+    EXPECT_FALSE(first.HasHappened());
 }
 
 TEST_F(AlbumFile, OpensWithNamesThatWereCutOff) {

@@ -10,6 +10,7 @@
 #include "engine/settings/session_stores.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
+#include "support/tagged_picture.h"
 
 namespace qm::test {
 namespace {
@@ -129,6 +130,28 @@ TEST_F(CardImport, CopiesNothingTwice) {
     EXPECT_EQ(import(), 1u);
     Write(Card("DCIM/100/1.jpg"), "the next!");
     EXPECT_EQ(import(), 1u);
+    // Summer time moves what a card says, but an hour later there may also be another photograph.
+    for (const std::string& file : CollectImageFiles(Card()))
+        SetFileModifiedTime(file, GetFileStatus(file)->modified + int64_t{3600} * 1'000'000'000);
+    EXPECT_EQ(import(), 0u);
+    Write(Card("DCIM/100/1.jpg"), "one later");
+    SetFileModifiedTime(Card("DCIM/100/1.jpg"), GetFileStatus(Card("DCIM/100/2.jpg"))->modified);
+    EXPECT_EQ(import(), 1u);
+}
+
+// A camera may take one each hour through the night.
+TEST_F(CardImport, TakesEachPictureOfTheSameDarkness) {
+    ASSERT_EQ(CreateAlbum("Trip"), AlbumNameResult::kDone);
+    for (const char* const hour : {"22", "23"}) {
+        const std::string picture = Card("DCIM/") + hour + ".tif";
+        std::filesystem::create_directories(Card("DCIM"));
+        TiffDirectory tags;
+        tags.SetTagText(36867, std::string("2026:12:24 ") + hour + ":00:00");
+        WriteTaggedPicture(picture, std::move(tags), 60, 40, std::vector<uint8_t>(60 * 40));
+        SetFileModifiedTime(picture, std::stoll(hour) * 3600 * 1'000'000'000);
+        const ImportRequest request = *MakeImportRequest(Card("DCIM/"), "Trip", {});
+        EXPECT_EQ(Import(request, [](const ImportProgress&) {}).done.size(), 1u) << hour;
+    }
 }
 
 // A folder that couldn't be read at first looks like this, too.
