@@ -2,9 +2,8 @@
 // entries, copies settings, changes their order, saves the job, chooses another output, runs and
 // stops it. Each file must be what its entry gives when it is opened in the main window and
 // delivered alone. Each entry keeps its one file, which no other one writes, and no original is
-// touched. QM_JOB_STEPS makes the day longer, QM_JOB_SEED
-// begins another one, QM_JOB_SHOW names the steps. QM_JOB_HOME is a folder that stays, so that the
-// next run goes on where this one was killed.
+// touched. QM_JOB_STEPS makes the day longer, QM_JOB_SEED begins another one, QM_JOB_SHOW names the
+// steps. QM_JOB_HOME is a folder that stays, so that the next run goes on where this one was killed.
 #include <gtest/gtest.h>
 
 #include <algorithm>
