@@ -257,6 +257,35 @@ TEST_F(JobAgainTest, ACopyOfAFinishedPrintWaitsForAFileOfItsOwn) {
     });
 }
 
+TEST_F(JobAgainTest, APrintThatWasCutHasItsFileWhenItComesBack) {
+    RunSession([&](HWND) {
+        OpenJobWithPrints(4, true);
+        Press(kStart);
+        Files files = Written();
+        // Meanwhile another one has got its number.
+        Select({3});
+        Key('X');
+        AddPrints(1);
+        Replace();
+        Press(kStart);
+        Delete({3});
+        Key('V');
+        EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start (1)");
+        Replace();
+        Press(kStart);
+        EXPECT_TRUE(Written() == files) << testing::PrintToString(Names(Written()));
+        // In another job it would be that of two entries.
+        Select({3});
+        Key('X');
+        gJob->isModified = false;
+        Key('N');
+        gJob->output = {Folder() + "/LET-", OutputType::Tiff, {}};
+        Key('V');
+        EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start (1)");
+        gJob->isModified = false;
+    });
+}
+
 // These have noted no names.
 TEST_F(JobAgainTest, JobsOfOlderVersionsFindTheirFiles) {
     for (const bool restartsNumbers : {true, false}) {
@@ -293,13 +322,15 @@ TEST_F(JobAgainTest, SeveralJobsAskBeforeTheyWriteTheirFilesAgain) {
     });
 }
 
-TEST_F(JobAgainTest, AnotherNameOrStartIndexGivesAllFilesNewNumbers) {
+TEST_F(JobAgainTest, AnotherNameOrStartIndexGivesAllFilesNewNumbersIfWanted) {
     namespace output = dialogs::output_settings;
     RunSession([&](HWND) {
         OpenJobWithPrints(2, false);
         Press(kStart);
-        const auto choose = [&](const std::function<void(HWND)>& change, bool replaces = false) {
+        const auto choose = [&](const std::function<void(HWND)>& change, bool replaces,
+                                int givesNewNames = 0) {
             ChooseOutput(change);
+            if (givesNewNames) test::AnswerAlert(givesNewNames);
             if (replaces) Replace();
             SelectAllLines(GetJobWindow(), kEntries);
             SendCommand(GetJobWindow(), kResetStatusCommand);
@@ -308,11 +339,13 @@ TEST_F(JobAgainTest, AnotherNameOrStartIndexGivesAllFilesNewNumbers) {
         };
         choose([](HWND) {}, true);
         EXPECT_TRUE(WasAskedAbout("LET-0001.tif")) << m_question;
-        choose([](HWND dialog) { test::ChooseEntry(dialog, output::kType, 2); });
+        choose([](HWND dialog) { test::ChooseEntry(dialog, output::kType, 2); }, false);
         EXPECT_EQ(Written().count("LET-0002.jpg"), 1) << testing::PrintToString(Names(Written()));
         EXPECT_EQ(GetItemText(GetJobWindow(), kNamePreview), "Name preview: LET-0003.jpg");
-        choose([](HWND dialog) { test::TypeInto(dialog, output::kStartIndex, "0"); }, true);
-        choose([](HWND dialog) { test::TypeInto(dialog, output::kNamePart1, "BOX-"); });
+        choose([](HWND dialog) { test::TypeInto(dialog, output::kStartIndex, "0"); }, true, IDYES);
+        choose([](HWND dialog) { test::TypeInto(dialog, output::kNamePart1, "BOX-"); }, true, IDNO);
+        EXPECT_TRUE(WasAskedAbout("LET-0000.jpg")) << m_question;
+        choose([](HWND) {}, false, IDYES);
         EXPECT_EQ(Names(Written()),
                   (std::vector<std::string>{"BOX-0002.jpg", "BOX-0003.jpg", "LET-0000.jpg",
                                             "LET-0001.jpg", "LET-0001.tif", "LET-0002.jpg",

@@ -388,7 +388,13 @@ class JobWalk : public JobWindowSession {
         const EntryChoice chosen = PickEntries(1 + Pick(2));
         Select(chosen);
         Note(std::string(copies ? "copy" : "cut") + " and paste");
+        const bool runsBetween = !copies && before > chosen.size() && Pick(3) == 0;
+        const auto files = m_files;
+        if (runsBetween) ForgetFiles(chosen);  // others may get them
         test::Key(list, copies ? 'C' : 'X', MK_CONTROL);
+        const int runs = m_runs;
+        if (runsBetween) RunJob(false);
+        if (m_runs == runs) m_files = files;
         if (!gJob->entries.empty()) Select(copies ? ChooseAllEntries(*gJob) : PickEntries(1));
         test::Key(list, 'V', MK_CONTROL);
         EXPECT_EQ(gJob->entries.size(), before + (copies ? chosen.size() : 0)) << m_steps;
@@ -408,6 +414,7 @@ class JobWalk : public JobWindowSession {
         const std::vector<PlannedFile> plan = PlanJob(*gJob, chosen);
         Note("run " + std::to_string(plan.size()) + " entries" + (stops ? " and stop" : ""));
         if (plan.empty()) return;
+        ++m_runs;
         std::vector<std::string> keys;
         for (const PlannedFile& file : plan) keys.push_back(KeyOf(gJob->entries[file.entry]));
         std::jthread stop;
@@ -550,7 +557,7 @@ class JobWalk : public JobWindowSession {
     std::vector<std::unique_ptr<test::Variable>> m_variables;
     std::mt19937 m_random{static_cast<unsigned>(m_seed)};
     std::string m_steps;
-    int m_compared = 0;
+    int m_compared = 0, m_runs = 0;
     std::map<std::string, std::string> m_files;  // and whose they are
     std::map<std::string, std::string> m_contents;
     std::map<std::string, std::optional<std::vector<uint8_t>>> m_originals;

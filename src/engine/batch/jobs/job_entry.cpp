@@ -27,9 +27,4 @@ void WriteAgain(JobEntry& entry) {
     if (entry.Status() == JobStatus::kDone) entry.settings.status = JobStatus::kWaiting;
 }
 
-void ResetEntry(JobEntry& entry) {
-    if (entry.hasFormerName) entry.ForgetFile();
-    entry.settings.status = JobStatus::kWaiting;
-}
-
 }  // namespace qm

@@ -124,7 +124,7 @@ struct JobEntry {
     // The file that was written for it, without folder and extension. The entry keeps it, and no
     // other one of its job gets it. Empty: there is none.
     std::string file;
-    bool hasFormerName = false;  // other names were chosen since
+    bool hasFormerName = false;  // other ones were chosen since: the person may want these
 
     JobThumbnail thumbnail;  // without corrections; this one is stored
     JobThumbnail corrected;  // null until somebody has made it
@@ -145,7 +145,5 @@ struct JobEntry {
 void SetEntryOrientation(JobEntry& entry, const OrientationChoice& choice);
 // The file that was written before doesn't show what the entry says now.
 void WriteAgain(JobEntry& entry);
-// As if it hadn't run. Where other names were chosen since, its new file gets one of these.
-void ResetEntry(JobEntry& entry);
 
 }  // namespace qm

@@ -379,7 +379,6 @@ bool RunJobEntries(Job& job, const std::vector<PlannedFile>& plan, const JobWatc
             if (watch.failed) watch.failed(problem);
         } else {
             entry.file = SplitPath(file.path).name;
-            entry.hasFormerName = false;
             // New entries go on after the last file that is there: failed ones leave no gap.
             int16_t& last = job.output.options.counterOffset;
             last = static_cast<int16_t>(

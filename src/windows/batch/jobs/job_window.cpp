@@ -66,6 +66,7 @@ enum Text {
     kCutText = 62427,
     kCopyText = 62428,
     kPasteText = 62429,
+    kGiveNewNames = 62933,
     kSelectedHaveRun = 62491,
     kAllHaveRun = 62492,
 };
@@ -132,6 +133,8 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void KeepAfterAWhile(const std::function<void()>& keep);
 
     const RenameFollower m_renames{[this](const RenamedPaths&) { Refresh(); }};
+    bool m_isCut = false;  // what can be pasted: it comes back with its files, once
+    bool m_hasRunSinceCut = false;
     std::string m_startText;  // what the button is called
     DroppedContent m_dropped;
     std::chrono::steady_clock::time_point m_keptAt;
@@ -168,6 +171,7 @@ bool JobWindow::OnDestroy() {
 
 void JobWindow::Show(std::optional<Job> job) {
     StopJobThumbnailWorker();
+    m_isCut = false;  // files stay with their job
     gJob = std::move(job);
     KeepUnsavedJob();
     if (gJob) StartJobThumbnailWorker(*gJob);
@@ -457,6 +461,8 @@ bool JobWindow::CopySelectedEntries(bool withFiles) {
         copy.entries.push_back(gJob->entries[entry]);
         if (!withFiles) copy.entries.back().ForgetFile();
     }
+    m_isCut = withFiles;
+    m_hasRunSinceCut = false;
     return !copy.entries.empty() &&
            SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
 }
@@ -466,6 +472,12 @@ void JobWindow::PasteClipboardEntries() {
     std::optional<StoredJob> pasted;
     if (block) pasted = DecodeEntries(*block);
     if (!pasted || pasted->source != gJob->source || pasted->entries.empty()) return;
+    for (JobEntry& entry : pasted->entries) {
+        if (!m_isCut) entry.ForgetFile();
+        // Others may have replaced its file.
+        if (m_hasRunSinceCut) WriteAgain(entry);
+    }
+    m_isCut = false;
     const EntryChoice selected = Selection();
     InsertEntries(*gJob, selected.empty() ? gJob->entries.size() : selected.back() + 1, *pasted);
     StartJobThumbnailWorker(*gJob);
@@ -474,11 +486,15 @@ void JobWindow::PasteClipboardEntries() {
 
 void JobWindow::ResetSelectedStatus() {
     if (!HasJob()) return;
-    for (const size_t place : Selection()) {
+    const EntryChoice chosen = Selection();
+    const auto hasFormerName = [](size_t place) { return gJob->entries[place].hasFormerName; };
+    const bool isRenamed =
+        std::ranges::any_of(chosen, hasFormerName) && Confirm(m_window, kGiveNewNames);
+    for (const size_t place : chosen) {
         JobEntry& entry = gJob->entries[place];
-        if (entry.Status() == JobStatus::kWaiting && !entry.hasFormerName) continue;
-        ResetEntry(entry);
-        gJob->isModified = true;
+        gJob->isModified |= isRenamed || entry.Status() != JobStatus::kWaiting;
+        if (isRenamed && entry.hasFormerName) entry.ForgetFile();
+        entry.settings.status = JobStatus::kWaiting;
     }
     Refresh();
 }
@@ -557,6 +573,7 @@ void JobWindow::Start() {
 std::vector<std::string> JobWindow::Run(const std::vector<PlannedFile>& plan,
                                         const std::function<void()>& keep) {
     StopJobThumbnailWorker();
+    m_hasRunSinceCut = true;
     const int lastNumber = gJob->output.options.counterOffset;
     std::vector<std::string> saved, problems;
     {
