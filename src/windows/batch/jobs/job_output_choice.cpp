@@ -53,13 +53,7 @@ void ChangeOutput(const JobOutput& output, Job& job) {
     const BatchNaming& naming = output.options;
     const bool hasOtherNames = naming != before.options || rows(output) != rows(before);
     job.isModified |= output != before;
-    for (JobEntry& entry : job.entries) {
-        entry.hasFormerName |= hasOtherNames && !entry.file.empty();
-        if (KeepsFiles(before, output)) continue;
-        // What has run already would be missing among the new files.
-        if (entry.hasFormerName) entry.ForgetFile();
-        entry.settings.status = JobStatus::kWaiting;
-    }
+    for (JobEntry& entry : job.entries) entry.hasFormerName |= hasOtherNames && !entry.file.empty();
 }
 
 }  // namespace

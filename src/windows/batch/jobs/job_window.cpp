@@ -124,7 +124,8 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void DeleteSelectedEntries();
     bool CopySelectedEntries(bool withFiles);
     void PasteClipboardEntries();
-    void ResetSelectedStatus();
+    void ResetStatus(const EntryChoice& entries);
+    void ChooseOutput();
     void CopySettings();
     void EditSelected();
     void FollowSelection();
@@ -313,7 +314,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             ShowButtons();
             return true;
         case kOutputSettings:
-            if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
+            ChooseOutput();
             return true;
         case kStart:
             Start();
@@ -322,7 +323,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             SetProgressAborted(true);
             return true;
         case kResetStatus:
-            ResetSelectedStatus();
+            if (HasJob()) ResetStatus(Selection());
             return true;
         case kCopy:
         case kCut:
@@ -484,18 +485,25 @@ void JobWindow::PasteClipboardEntries() {
     Refresh();
 }
 
-void JobWindow::ResetSelectedStatus() {
-    if (!HasJob()) return;
-    const EntryChoice chosen = Selection();
+void JobWindow::ResetStatus(const EntryChoice& entries) {
     const auto hasFormerName = [](size_t place) { return gJob->entries[place].hasFormerName; };
     const bool isRenamed =
-        std::ranges::any_of(chosen, hasFormerName) && Confirm(m_window, kGiveNewNames);
-    for (const size_t place : chosen) {
+        std::ranges::any_of(entries, hasFormerName) && Confirm(m_window, kGiveNewNames);
+    for (const size_t place : entries) {
         JobEntry& entry = gJob->entries[place];
         gJob->isModified |= isRenamed || entry.Status() != JobStatus::kWaiting;
         if (isRenamed && entry.hasFormerName) entry.ForgetFile();
         entry.settings.status = JobStatus::kWaiting;
     }
+    Refresh();
+}
+
+void JobWindow::ChooseOutput() {
+    if (!IsIdle()) return;
+    const JobOutput before = gJob->output;
+    if (!ChooseJobOutput(m_window, *gJob)) return;
+    // What has run already would be missing among the new files.
+    if (!KeepsFiles(before, gJob->output)) ResetStatus(ChooseAllEntries(*gJob));
     Refresh();
 }
 
