@@ -269,6 +269,7 @@ TEST_F(JobAgainTest, APrintThatWasCutHasItsFileWhenItComesBack) {
         Replace();
         Press(kStart);
         Delete({3});
+        Key('C');  // with nothing selected
         Key('V');
         EXPECT_EQ(GetItemText(GetJobWindow(), kStart), "Start (1)");
         Replace();

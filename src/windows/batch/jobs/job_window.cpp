@@ -457,6 +457,7 @@ void JobWindow::DeleteSelectedEntries() {
 
 // Copies get files of their own.
 bool JobWindow::CopySelectedEntries(bool withFiles) {
+    if (Selection().empty()) return false;
     StoredJob copy{gJob->source, gJob->output, {}};
     for (const size_t entry : Selection()) {
         copy.entries.push_back(gJob->entries[entry]);
@@ -464,8 +465,7 @@ bool JobWindow::CopySelectedEntries(bool withFiles) {
     }
     m_isCut = withFiles;
     m_hasRunSinceCut = false;
-    return !copy.entries.empty() &&
-           SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
+    return SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
 }
 
 void JobWindow::PasteClipboardEntries() {
@@ -492,7 +492,7 @@ void JobWindow::ResetStatus(const EntryChoice& entries) {
     for (const size_t place : entries) {
         JobEntry& entry = gJob->entries[place];
         gJob->isModified |= isRenamed || entry.Status() != JobStatus::kWaiting;
-        if (isRenamed && entry.hasFormerName) entry.ForgetFile();
+        if (isRenamed) entry.ForgetFile();
         entry.settings.status = JobStatus::kWaiting;
     }
     Refresh();
