@@ -484,6 +484,14 @@ TEST_F(JobRunTest, GoesOnWithRunningNumbersWhereFramesHaveNames) {
     EXPECT_EQ(names[0], File("out/Pict0001.tif"));
     EXPECT_EQ(names[1], File("out/Pict0002.tif"));
     EXPECT_EQ(names[2], File("out/Pict0003.tif"));
+    for (const OutputType type : {OutputType::Pdf, OutputType::Dcs}) {
+        job.output.type = type;
+        const std::string extension = type == OutputType::Pdf ? ".pdf" : ".eps";
+        EXPECT_EQ(PreviewJobFileName(job), "Pict0004" + extension);
+        Job empty = MakeJob();
+        empty.output.type = type;
+        EXPECT_EQ(PreviewJobFileName(empty), "Pict0001" + extension);
+    }
 }
 
 // In an album nothing is ever replaced. "4711_3" is another view of the article.

@@ -265,7 +265,10 @@ std::string PreviewJobFileName(const Job& job) {
         return ExtractPathFileName(MakeEntryPath(job, job.entries.front(), job.output.type, 0));
     Job grown = job;
     grown.entries.emplace_back();
-    return ExtractPathFileName(PlanJob(grown, {place}).front().path);
+    const std::string path = PlanJob(grown, {place}).front().path;
+    // Whether it can have the job's type is only known of real entries.
+    const std::string typed = MakePath(job, job.output.type, 0, {}, MakeNamingSettings(job, {}));
+    return SplitPath(path).name + SplitPath(typed).extension;
 }
 
 void NoteFileNames(Job& job) {
