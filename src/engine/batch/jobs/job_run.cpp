@@ -114,7 +114,8 @@ class FreePaths {
           m_lastNumber(job.output.options.resetPerBatch ? 0 : job.output.options.counterOffset) {}
 
     void Take(const PlannedFile& file) { m_taken.Add(GetPathsOf(file)); }
-    void Find(PlannedFile& file) {
+    void Find(PlannedFile& file, bool isPlanned) {
+        const int lastNumber = m_lastNumber;
         const JobEntry& entry = m_job.entries[file.entry];
         const bool isNamed = IsNamed(m_job, entry);
         const bool isUnique = m_isAlbum && isNamed;  // there, nothing is ever replaced
@@ -133,6 +134,7 @@ class FreePaths {
         }
         file.path = MakeNamesakeFileName(path, isTaken);
         file.lastNumber = m_lastNumber;
+        if (!isPlanned) m_lastNumber = lastNumber;  // numbers are for what is written
         Take(file);
     }
 
@@ -215,7 +217,8 @@ std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Writ
     }
     for (const bool hasFile : {true, false}) {
         for (PlannedFile& file : plan) {
-            if (job.entries[file.entry].file.empty() != hasFile) paths.Find(file);
+            if (job.entries[file.entry].file.empty() != hasFile)
+                paths.Find(file, isPlanned(file.entry));
         }
     }
     std::erase_if(plan, [&](const PlannedFile& file) { return !isPlanned(file.entry); });

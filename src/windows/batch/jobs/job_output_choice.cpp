@@ -26,6 +26,7 @@ enum Text {
     kQuality = 1640,
     kAlbum = 7036,
     kPathTooLong = 60330,
+    kGiveNewNames = 62933,
     kSeveralFiles = 62414,
     kSingleFile = 62415,
 };
@@ -95,8 +96,23 @@ bool ChooseJobOutput(HWND owner, Job& job) {
     }
     const JobOutput output = outputFor(naming);
     SaveJobOutputSettings(output);
+    const bool keepsFiles = KeepsFiles(job.output, output);
     ChangeOutput(output, job);
+    // What has run already would be missing among the new files.
+    if (!keepsFiles) ResetEntries(owner, ChooseAllEntries(job), job);
     return true;
+}
+
+void ResetEntries(HWND owner, const EntryChoice& entries, Job& job) {
+    const auto hasFormerName = [&](size_t place) { return job.entries[place].hasFormerName; };
+    const bool isRenamed =
+        std::ranges::any_of(entries, hasFormerName) && Confirm(owner, kGiveNewNames);
+    for (const size_t place : entries) {
+        JobEntry& entry = job.entries[place];
+        job.isModified |= isRenamed || entry.Status() != JobStatus::kWaiting;
+        if (isRenamed) entry.ForgetFile();
+        entry.settings.status = JobStatus::kWaiting;
+    }
 }
 
 }  // namespace qm

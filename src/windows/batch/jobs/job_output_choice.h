@@ -10,6 +10,8 @@ namespace qm {
 
 // False when the person cancelled.
 bool ChooseJobOutput(HWND owner, Job& job);
+// The entries are to run again. Asks for their names where others were chosen since they ran.
+void ResetEntries(HWND owner, const EntryChoice& entries, Job& job);
 
 struct JobOutputTexts {
     std::string folder;

@@ -66,7 +66,6 @@ enum Text {
     kCutText = 62427,
     kCopyText = 62428,
     kPasteText = 62429,
-    kGiveNewNames = 62933,
     kSelectedHaveRun = 62491,
     kAllHaveRun = 62492,
 };
@@ -124,8 +123,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void DeleteSelectedEntries();
     bool CopySelectedEntries(bool withFiles);
     void PasteClipboardEntries();
-    void ResetStatus(const EntryChoice& entries);
-    void ChooseOutput();
+    void ResetSelectedStatus();
     void CopySettings();
     void EditSelected();
     void FollowSelection();
@@ -314,7 +312,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             ShowButtons();
             return true;
         case kOutputSettings:
-            ChooseOutput();
+            if (IsIdle() && ChooseJobOutput(m_window, *gJob)) Refresh();
             return true;
         case kStart:
             Start();
@@ -323,7 +321,7 @@ bool JobWindow::OnCommand(int control, int notification) {
             SetProgressAborted(true);
             return true;
         case kResetStatus:
-            if (HasJob()) ResetStatus(Selection());
+            ResetSelectedStatus();
             return true;
         case kCopy:
         case kCut:
@@ -485,25 +483,9 @@ void JobWindow::PasteClipboardEntries() {
     Refresh();
 }
 
-void JobWindow::ResetStatus(const EntryChoice& entries) {
-    const auto hasFormerName = [](size_t place) { return gJob->entries[place].hasFormerName; };
-    const bool isRenamed =
-        std::ranges::any_of(entries, hasFormerName) && Confirm(m_window, kGiveNewNames);
-    for (const size_t place : entries) {
-        JobEntry& entry = gJob->entries[place];
-        gJob->isModified |= isRenamed || entry.Status() != JobStatus::kWaiting;
-        if (isRenamed) entry.ForgetFile();
-        entry.settings.status = JobStatus::kWaiting;
-    }
-    Refresh();
-}
-
-void JobWindow::ChooseOutput() {
-    if (!IsIdle()) return;
-    const JobOutput before = gJob->output;
-    if (!ChooseJobOutput(m_window, *gJob)) return;
-    // What has run already would be missing among the new files.
-    if (!KeepsFiles(before, gJob->output)) ResetStatus(ChooseAllEntries(*gJob));
+void JobWindow::ResetSelectedStatus() {
+    if (!HasJob()) return;
+    ResetEntries(m_window, Selection(), *gJob);
     Refresh();
 }
 
