@@ -138,8 +138,7 @@ class JobAgainTest : public JobWindowSession {
         return m_question.find(file) != std::string::npos;
     }
 
-    // Those alone, after a question that names them. `files` are what was there before, and are
-    // now.
+    // Those alone, after a question that names them. `files` becomes what is there now.
     void ExpectReplaced(const std::vector<std::string>& names, Files& files) const {
         const Files now = Written();
         for (const std::string& name : names) {

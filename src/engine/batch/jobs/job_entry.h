@@ -124,7 +124,7 @@ struct JobEntry {
     // The file that was written for it, without folder and extension. The entry keeps it, and no
     // other one of its job gets it. Empty: there is none.
     std::string file;
-    bool hasFormerName = false;  // other ones were chosen since: the person may want these
+    bool hasFormerName = false;  // by now, files of the job are called otherwise
 
     JobThumbnail thumbnail;  // without corrections; this one is stored
     JobThumbnail corrected;  // null until somebody has made it

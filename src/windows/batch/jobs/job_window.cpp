@@ -121,7 +121,7 @@ class JobWindow : public DialogPanelBase, private SessionView {
     void ShowAddedEntries();
     void AskToDeleteEntries();
     void DeleteSelectedEntries();
-    bool CopySelectedEntries(bool withFiles);
+    bool CopySelectedEntries(bool isCut);
     void PasteClipboardEntries();
     void ResetSelectedStatus();
     void CopySettings();
@@ -453,15 +453,11 @@ void JobWindow::DeleteSelectedEntries() {
     Refresh();
 }
 
-// Copies get files of their own.
-bool JobWindow::CopySelectedEntries(bool withFiles) {
+bool JobWindow::CopySelectedEntries(bool isCut) {
     if (Selection().empty()) return false;
     StoredJob copy{gJob->source, gJob->output, {}};
-    for (const size_t entry : Selection()) {
-        copy.entries.push_back(gJob->entries[entry]);
-        if (!withFiles) copy.entries.back().ForgetFile();
-    }
-    m_isCut = withFiles;
+    for (const size_t entry : Selection()) copy.entries.push_back(gJob->entries[entry]);
+    m_isCut = isCut;
     m_hasRunSinceCut = false;
     return SetClipboard({{std::string(kEntriesFormat), EncodeEntries(copy)}});
 }
@@ -472,7 +468,7 @@ void JobWindow::PasteClipboardEntries() {
     if (block) pasted = DecodeEntries(*block);
     if (!pasted || pasted->source != gJob->source || pasted->entries.empty()) return;
     for (JobEntry& entry : pasted->entries) {
-        if (!m_isCut) entry.ForgetFile();
+        if (!m_isCut) entry.ForgetFile();  // copies get files of their own
         // Others may have replaced its file.
         if (m_hasRunSinceCut) WriteAgain(entry);
     }
