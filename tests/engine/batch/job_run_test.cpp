@@ -511,6 +511,23 @@ TEST_F(JobRunTest, CountsOnToNoOtherPicturesNameInAnAlbum) {
     EXPECT_EQ(SplitPath(plan[1].path).name, "4711_3");
 }
 
+// Each job begins with the same numbers there.
+TEST_F(JobRunTest, ReplacesNothingInAnAlbumWhereNamesAreIgnored) {
+    const std::string album = CreateAlbumsFolder().value() + "Shop/";
+    std::filesystem::create_directory(album);
+    for (const char* const name : {"Pict0001", "Pict0002"}) {
+        Job job = MakeJob();
+        job.output.path = album + "Pict";
+        job.output.options.ignoreFrameNames = job.output.options.resetPerBatch = 1;
+        FrameSettings frame;
+        NameAfterPicture(frame, {.displayName = "first.tif"});
+        AddEntry(job, MakeDroppedEntry(frame, File("first.tif")));
+        const auto plan = PlanJob(job, ChooseAllEntries(job));
+        EXPECT_EQ(SplitPath(plan[0].path).name, name);
+        EXPECT_TRUE(RunJobEntries(job, plan));
+    }
+}
+
 TEST_F(JobRunTest, NamesNoFileAfterThePictureThatWasSavedLast) {
     const auto nameFirst = [&] {
         Job job = MakeNewJob();
@@ -1023,6 +1040,53 @@ TEST_F(JobRunTest, WritesWhereItsFolderIsNow) {
     ASSERT_TRUE(saved);
     EXPECT_EQ(saved->output.path, File("wall/print.tif"));
     EXPECT_EQ(LoadJobOutputSettings().path, File("wall/print.tif"));
+}
+
+// Prints get titles, and the gap of a deleted one is closed.
+TEST_F(JobRunTest, KeepsFinishedFilesThatGetOtherNames) {
+    const auto rename = [&](const std::vector<std::pair<std::string, std::string>>& names,
+                            const std::string& extension) {
+        std::vector<RenamedFile> files;
+        for (const auto& [from, to] : names)
+            files.push_back({File("out/" + from + extension), File("out/" + to + extension)});
+        FollowRenamedFiles(files);
+    };
+    const auto expect = [](const std::vector<std::string>& files) {
+        for (const Job& job : {*gJob, OpenJob("Prints").value()}) {
+            for (size_t i = 0; i < files.size(); ++i) {
+                EXPECT_EQ(job.entries[i].file, files[i]) << i;
+                EXPECT_EQ(job.entries[i].Status(),
+                          files[i].empty() ? JobStatus::kWaiting : JobStatus::kDone);
+            }
+        }
+    };
+    Open("first.tif");
+    std::filesystem::create_directory_symlink(File("out"), File("link"));
+    for (const auto& [type, extension] :
+         {std::pair(OutputType::Tiff, ".tif"), {OutputType::Epsf, ".eps"}}) {
+        SCOPED_TRACE(extension);
+        gJob = MakeJob();
+        gJob->output.path = File("link/Pict");
+        gJob->output.type = type;
+        for (int number = 1; number <= 4; ++number) {
+            JobEntry& entry = AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
+            entry.settings.status = JobStatus::kDone;
+            entry.settings.fileNumber = static_cast<uint16_t>(number + 1);
+        }
+        // An earlier version has saved it.
+        ASSERT_TRUE(SaveJob(*gJob, "Prints"));
+        NoteFileNames(*gJob);
+
+        rename({{"Pict0003", "Wedding"}}, extension);
+        expect({"Pict0001", "Pict0002", "Wedding", "Pict0004"});
+        rename({{"Wedding", "Pict0002"}, {"Pict0004", "Pict0003"}}, extension);
+        expect({"Pict0001", "", "Pict0002", "Pict0003"});
+        rename({{"Pict0002", "Pict0003"}, {"Pict0003", "Pict0002"}}, extension);
+        expect({"Pict0001", "", "Pict0003", "Pict0002"});
+        // That of another job.
+        rename({{"Box", "Pict0001"}}, extension);
+        expect({"", "", "Pict0003", "Pict0002"});
+    }
 }
 
 // Two children whose names were confused: each finished portrait must show the one that it names.

@@ -1,9 +1,10 @@
 // Works with the job window at random, as a print shop does all day: adds frames and files, edits
-// entries, copies settings, changes their order, saves the job, chooses another output, runs and
-// stops it. Each file must be what its entry gives when it is opened in the main window and
-// delivered alone. Each entry keeps its one file, which no other one writes, and no original is
-// touched. QM_JOB_STEPS makes the day longer, QM_JOB_SEED begins another one, QM_JOB_SHOW names the
-// steps. QM_JOB_HOME is a folder that stays, so that the next run goes on where this one was killed.
+// entries, copies settings, changes their order, saves the job, chooses another output, renames
+// finished files, runs and stops it. Each file must be what its entry gives when it is opened in
+// the main window and delivered alone. Each entry keeps its one file, which no other one writes,
+// and no original is touched. QM_JOB_STEPS makes the day longer, QM_JOB_SEED begins another one,
+// QM_JOB_SHOW names the steps. QM_JOB_HOME is a folder that stays, so that the next run goes on
+// where this one was killed.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -400,6 +401,40 @@ class JobWalk : public JobWindowSession {
         EXPECT_EQ(gJob->entries.size(), before + (copies ? chosen.size() : 0)) << m_steps;
     }
 
+    // As on the light table: one gets a title, two exchange their names, or one is deleted and
+    // another one gets its name.
+    void RenameFiles() {
+        std::vector<std::string> paths;
+        for (const auto& [path, owner] : m_files) paths.push_back(path);
+        if (paths.size() < 2) return;
+        std::ranges::shuffle(paths, m_random);
+        const int what = Pick(3);
+        const std::string from = paths[0], extension = std::filesystem::path(from).extension();
+        const std::string title = "Title " + std::to_string(++m_named) + extension;
+        const std::string to =
+            what == 0 ? std::filesystem::path(from).replace_filename(title).string() : paths[1];
+        if (!to.ends_with(extension)) return;
+        const bool isSaved = Pick(2) == 0;
+        Note("rename " + from + " to " + to + (what == 1 ? " and back" : "") +
+             (isSaved ? ", in the saved job" : ""));
+        if (isSaved) {
+            ASSERT_TRUE(SaveJob(*gJob, "Walk" + m_name)) << m_steps;
+        }
+        std::vector<RenamedFile> renamed{{from, to}};
+        if (what == 1) {
+            renamed.push_back({to, from});
+            std::filesystem::rename(to, File("aside"));
+        }
+        std::filesystem::rename(from, to);
+        if (what == 1) std::filesystem::rename(File("aside"), from);
+        std::swap(m_files[from], m_files[to]);
+        std::swap(m_contents[from], m_contents[to]);
+        if (what != 1) m_files.erase(from);
+        FollowRenamedFiles(renamed);
+        if (isSaved) ShowJob(OpenJob("Walk" + m_name));
+        ExpectFinishedFiles();
+    }
+
     // Whoever presses Stop doesn't wait for a good moment.
     void RunJob(bool stops) {
         const EntryChoice chosen =
@@ -467,7 +502,7 @@ class JobWalk : public JobWindowSession {
 
     void Step() {
         if (gJob->entries.size() < 3) return AddFrame();
-        switch (Pick(17)) {
+        switch (Pick(19)) {
             case 0:
             case 1:
             case 2:
@@ -503,6 +538,9 @@ class JobWalk : public JobWindowSession {
                 return ChooseOutput();
             case 13:
                 return ResetStatus();
+            case 14:
+            case 15:
+                return RenameFiles();
             default:
                 return RunJob(Pick(2) == 0);
         }

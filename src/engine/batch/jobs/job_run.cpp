@@ -89,20 +89,6 @@ std::string MakeEntryPath(const Job& job, const JobEntry& entry, OutputType type
     return MakePath(job, type, number, entry.Frame(), MakeNamingSettings(job, &entry));
 }
 
-// With the path that it has, if it is there already.
-PlannedFile DescribeFile(const Job& job, size_t place) {
-    const JobEntry& entry = job.entries[place];
-    PlannedFile file{.entry = place, .type = job.output.type};
-    file.obstacle =
-        CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
-    if (file.obstacle != 0) file.type = OutputType::Tiff;
-    file.hasPlates = file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
-    const std::string path = MakeEntryPath(job, entry, file.type, 0);
-    if (!entry.file.empty())
-        file.path = ReplacePathFileName(path, entry.file, SplitPath(path).extension);
-    return file;
-}
-
 // Finds paths that no other entry has.
 class FreePaths {
  public:
@@ -118,7 +104,8 @@ class FreePaths {
         const int lastNumber = m_lastNumber;
         const JobEntry& entry = m_job.entries[file.entry];
         const bool isNamed = IsNamed(m_job, entry);
-        const bool isUnique = m_isAlbum && isNamed;  // there, nothing is ever replaced
+        // What has a name of its own replaces nothing there, also where that name is ignored.
+        const bool isUnique = m_isAlbum && entry.Frame().hasOwnName;
         const auto isTaken = [&](const std::string& path) {
             file.path = path;
             return m_taken.HasAny(GetPathsOf(file)) || (isUnique && GetFileStatus(path));
@@ -197,6 +184,19 @@ std::vector<std::string> GetPathsOf(const PlannedFile& file) {
     if (file.hasPlates) paths = GetPlatePaths(file.path);
     paths.push_back(file.path);
     return paths;
+}
+
+PlannedFile DescribeFile(const Job& job, size_t place) {
+    const JobEntry& entry = job.entries[place];
+    PlannedFile file{.entry = place, .type = job.output.type};
+    file.obstacle =
+        CheckOutputTypeForFrame(file.type, entry.Frame(), MakeNamingSettings(job, &entry));
+    if (file.obstacle != 0) file.type = OutputType::Tiff;
+    file.hasPlates = file.type == OutputType::Dcs && GetJobFormat(job.output, {}).dcs.isMultiFile;
+    const std::string path = MakeEntryPath(job, entry, file.type, 0);
+    if (!entry.file.empty())
+        file.path = ReplacePathFileName(path, entry.file, SplitPath(path).extension);
+    return file;
 }
 
 std::vector<PlannedFile> PlanJob(const Job& job, const EntryChoice& chosen, Written written) {

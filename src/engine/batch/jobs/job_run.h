@@ -27,6 +27,8 @@ struct PlannedFile {
 };
 // Everything that is written.
 std::vector<std::string> GetPathsOf(const PlannedFile& file);
+// With the path that it has; empty when none was written yet.
+PlannedFile DescribeFile(const Job& job, size_t place);
 
 // Also what has failed: once there is room on the disk again, people start the job anew.
 inline bool IsToBeWritten(const JobEntry& entry) { return entry.Status() != JobStatus::kDone; }

@@ -124,23 +124,62 @@ bool FollowTurn(JobEntry& entry, const TurnedPicture& picture) {
     return true;
 }
 
+// What files are called now that have got other names in their folder, by their former paths
+// without links to folders. Empty for the path of a file that had gone before, and whose name
+// another one has got: renaming replaces none.
+using NewNames = std::map<std::string, std::string>;
+
+NewNames FindNewNames(const RenamedPaths& renamed) {
+    NewNames names;
+    FolderLinks links;
+    for (const RenamedFile& file : renamed.Files()) {
+        const std::string from = links.Follow(file.from), to = links.Follow(file.to);
+        if (RemovePathFileName(from) != RemovePathFileName(to)) continue;
+        names[from] = SplitPath(to).name;
+        names.try_emplace(to);
+    }
+    return names;
+}
+
+// Finished files stay those of their entries.
+bool FollowFiles(Job& job, const NewNames& names) {
+    const std::string folder =
+        FollowFolderLinks(SplitPath(AppendBaseNameIfFolder(job.output.path)).folder);
+    const auto first = names.lower_bound(folder);
+    if (first == names.end() || !first->first.starts_with(folder)) return false;
+    NoteFileNames(job);
+    bool hasChanged = false;
+    for (size_t place = 0; place < job.entries.size(); ++place) {
+        JobEntry& entry = job.entries[place];
+        if (entry.file.empty()) continue;
+        const auto name = names.find(folder + ExtractPathFileName(DescribeFile(job, place).path));
+        if (name == names.end()) continue;
+        entry.file = name->second;
+        if (entry.file.empty()) entry.ForgetFile();
+        hasChanged = true;
+    }
+    return hasChanged;
+}
+
 // Answers whether it has changed anything.
-using ChangeJob = std::function<bool(JobOutput& output, std::vector<JobEntry>& entries)>;
+using ChangeJob = std::function<bool(Job& job)>;
 
 void ChangeSavedJob(const std::string& name, const ChangeJob& change) {
     const std::string path = FindJobFile(name);
     const auto bytes = ReadWholeFile(path);
-    auto job =
+    auto stored =
         bytes ? DecodeJob(*bytes, {CaptureColorSettings(), LoadJobOutputSettings()}) : std::nullopt;
-    if (!job || !change(job->output, job->entries)) return;
+    if (!stored) return;
+    Job job{name, stored->source, stored->output, std::move(stored->entries)};
+    if (!change(job)) return;
     const bool isOpen = gJob && gJob->isSaved && gJob->name == name && !HasNewerFile(*gJob);
-    if (!SaveFileAtomically(path, EncodeJob(*job)))
+    if (!SaveFileAtomically(path, EncodeJob({job.source, job.output, job.entries})))
         GetErrorLog().WriteErrorLog("JobsFolder ChangeSavedJob failed: " + path);
     if (isOpen) gJob->file = GetFileMark(path);
 }
 
 void ChangeAllJobs(const ChangeJob& change) {
-    if (gJob) change(gJob->output, gJob->entries);
+    if (gJob) change(*gJob);
     for (const FolderEntry& entry : ListFolder(CreateJobsFolder().value_or(""))) {
         if (entry.status.isFolder) ChangeSavedJob(entry.name, change);
     }
@@ -154,9 +193,11 @@ bool FollowOutputFolder(JobOutput& output, const RenamedPaths& renamed) {
 }
 
 const RenameFollower kJobFiles([](const RenamedPaths& renamed) {
-    ChangeAllJobs([&](JobOutput& output, std::vector<JobEntry>& entries) {
-        const bool hasMoved = FollowOutputFolder(output, renamed);
-        return FollowPictures(entries, renamed, output) || hasMoved;
+    const NewNames names = FindNewNames(renamed);
+    ChangeAllJobs([&](Job& job) {
+        const bool hasMoved = FollowOutputFolder(job.output, renamed);
+        const bool hasOtherFiles = FollowFiles(job, names);
+        return FollowPictures(job.entries, renamed, job.output) || hasMoved || hasOtherFiles;
     });
 });
 
@@ -331,9 +372,9 @@ void FollowTurnedPictures(const std::vector<TurnedPicture>& pictures) {
     std::map<std::string, const TurnedPicture*> byPath;
     for (const TurnedPicture& picture : pictures)
         byPath[picture.path] = byPath[FollowFolderLinks(picture.path)] = &picture;
-    ChangeAllJobs([&](JobOutput&, std::vector<JobEntry>& entries) {
+    ChangeAllJobs([&](Job& job) {
         bool hasTurned = false;
-        for (JobEntry& entry : entries) {
+        for (JobEntry& entry : job.entries) {
             const auto picture = entry.HasFile() ? byPath.find(entry.path) : byPath.end();
             if (picture != byPath.end()) hasTurned |= FollowTurn(entry, *picture->second);
         }
