@@ -171,7 +171,7 @@ WriteResult WritePicture(const HotFolderSettings& folder, const std::string& nam
     frame.bitsPerChannel = GetFinalBits(frame);
     if (CheckOutputTypeForFrame(type, frame, gGeneralSettings) != 0) type = OutputType::Tiff;
     output = FindOutputPath(folder, name, type);
-    return WriteFrame(frame, type, output, 1, 1, MakeFormatOptions(folder));
+    return WriteFrame(frame, type, output, 1, 1, MakeFormatOptions(folder), true);
 }
 
 // Originals that couldn't leave their folder, since the archive was full for instance. When the hot

@@ -252,7 +252,7 @@ uint64_t FileTimeFromNanoseconds(int64_t nanoseconds) {
 
 std::optional<int64_t> GetFreeDiskSpace(const std::string& path) {
     struct statvfs facts;
-    if (statvfs(path.c_str(), &facts) != 0) return std::nullopt;
+    if (statvfs(path.c_str(), &facts) != 0 || facts.f_blocks == 0) return std::nullopt;
     return static_cast<int64_t>(facts.f_bavail) * static_cast<int64_t>(facts.f_frsize);
 }
 

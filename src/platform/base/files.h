@@ -92,7 +92,8 @@ std::optional<std::string> FollowOwnLinks(const std::string& path);
 bool SetFileModifiedTime(const std::string& path, int64_t nanoseconds);
 // 100-nanosecond steps since 1601, as stored records and cache names have them.
 uint64_t FileTimeFromNanoseconds(int64_t nanoseconds);
-// Bytes that this user may still write to the file system of `path`.
+// Bytes that this user may still write to the file system of `path`. Nothing where it doesn't tell,
+// as some places on the network.
 std::optional<int64_t> GetFreeDiskSpace(const std::string& path);
 
 struct FolderEntry {

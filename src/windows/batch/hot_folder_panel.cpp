@@ -9,6 +9,7 @@
 #include "engine/base/error_log.h"
 #include "engine/base/files/write_problem.h"
 #include "engine/base/text/filled_text.h"
+#include "engine/film/film_stores.h"
 #include "engine/session/host_identity.h"
 #include "engine/settings/general_settings.h"
 #include "engine/settings/session_stores.h"
@@ -308,8 +309,10 @@ void HotFolderPanel::ReadSetting(int control, HotFolderSettings& folder) {
 // The hot folders' own program has a copy, which leaves the store to the program beside it. There
 // people go on improving their settings.
 void HotFolderPanel::ReadChangedSets() {
+    if (!gHostFlags.isHotFolderLauncher) return;
+    CloseFilmStores();  // the next negative opens them again
     const std::optional<FileStatus> now = GetFileStatus(gPreferenceFile.Path());
-    if (!gHostFlags.isHotFolderLauncher || now == m_readStore) return;
+    if (now == m_readStore) return;
     ResourceFile store;
     if (!store.OpenReadOnly(gPreferenceFile.Path()) || !store.IsSound()) return;
     gPreferenceFile.OpenCopy(store);
@@ -360,6 +363,7 @@ bool HotFolderPanel::OnTimer(uintptr_t id) {
     if (id != kServerTimer || !IsRunning() || m_isWorking) return false;
     KillTimer(m_window, kServerTimer);
     const int written = m_server->CountWritten();
+    const size_t failures = m_server->Failures().size();
     WorkOnNextPicture();
     if (m_isStopped) {
         Stop();
@@ -367,7 +371,8 @@ bool HotFolderPanel::OnTimer(uintptr_t id) {
         const std::string& missing = m_server->MissingFolder();
         ShowState(State::kWaiting, missing.empty() ? "" : LoadString(kNoFolder) + " " + missing);
         // Hundreds may arrive together.
-        const bool goesOn = m_server->CountWritten() > written;
+        const bool goesOn =
+            m_server->CountWritten() > written || m_server->Failures().size() > failures;
         SetTimer(m_window, kServerTimer, goesOn ? 1 : kServerInterval);
     }
     if (m_endsAfterWork) End();

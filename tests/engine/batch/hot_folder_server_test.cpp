@@ -633,6 +633,41 @@ TEST_F(HotFolderServerTest, KeepsOriginalsWhileADiskIsFullAndGoesOnWithWhatFits)
     }
 }
 
+TEST_F(HotFolderServerTest, ReplacesNoFileThatHasComeWhileThePictureWasMeasured) {
+    struct OtherProgram : test::Canceller {
+        std::string path;
+        bool PollCancel() override {
+            if (!GetFileStatus(path)) SaveFileAtomically(path, std::string("its picture"));
+            return false;
+        }
+    } other;
+    other.path = File("out/a.tif");
+    FrameSettings frame;
+    InitFrameSettings(frame, FrameDefaults::kPreferences, gGeneralSettings, gFrameSource);
+    frame.contrastOptimisationOn = 1;  // depends on the whole picture
+    m_folder.settingId = SaveSettingsSet(gPreferenceFile, "Shop", frame).value();
+    Arrive("a.tif", 600, 1000);
+    HotFolderReport report;
+    ProcessHotFolderPicture(m_folder, "a.tif", report);
+    EXPECT_EQ(std::filesystem::file_size(other.path), 11u);
+    EXPECT_EQ(Names("out"), NameList{"a.tif"});
+    EXPECT_EQ(Names("errors"), NameList{"a.tif"}) << report.problem;
+}
+
+// As some on the network.
+TEST_F(HotFolderServerTest, WorksWithDisksThatDoNotTellTheirRoom) {
+    for (const char* const name : {"out", "archive"}) {
+        const std::string disk = File(name);
+        if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=0") != 0) GTEST_SKIP();
+        HotFolderServer server = MakeServer();
+        Arrive("a.tif");
+        EXPECT_EQ(RunAll(server), 1);
+        EXPECT_EQ(server.LatestProblem(), "");
+        EXPECT_TRUE(GetFileStatus(disk + "/a.tif"));
+        umount2(disk.c_str(), MNT_DETACH);
+    }
+}
+
 // Other programs write other resolutions into pictures of one camera, or none.
 TEST_F(HotFolderServerTest, CropsAllPicturesOfOneSizeAlike) {
     FrameSettings frame;

@@ -8,9 +8,11 @@
 #include <thread>
 
 #include "dialogs/hot_folders.h"
+#include "engine/base/files/app_folders.h"
 #include "engine/base/scoped_value.h"
 #include "engine/base/text/text_cut.h"
 #include "engine/batch/hot_folder_server.h"
+#include "engine/film/film_stores.h"
 #include "engine/frames/frame_defaults.h"
 #include "engine/frames/frame_settings.h"
 #include "engine/frames/settings_sets.h"
@@ -158,6 +160,19 @@ TEST_F(HotFolderWindowTest, WorksWithSettingsAsTheProgramBesideItHasSavedThem) {
         save(SharpenMode::Grain);
         test::FireTimer(window, kServerTimer);
         expect("RUMB");
+        // Films have stores of their own.
+        for (const uint16_t level : {1000, 2000}) {
+            FilmProfile film = *LoadFilmProfile(kStandardFilm, "CvFz");
+            film.curves[0][4].output[1] = level;
+            ResourceFile store;
+            ASSERT_TRUE(store.Open(PathOfColvaneFolder() + "Others"));
+            const int32_t id = kFirstOwnFilm + 1;
+            ASSERT_TRUE(AddResource(store, kFilmProfileType, id, FilmProfileRecord(film), "Shop"));
+            test::FireTimer(window, kServerTimer);
+            const auto known = LoadFilmProfile(id, "CvFz");
+            ASSERT_TRUE(known);
+            EXPECT_EQ(*known, film);
+        }
         // Nothing is taken from a store that can't be read now.
         const std::string path = gPreferenceFile.Path();
         std::filesystem::rename(path, File("aside"));
