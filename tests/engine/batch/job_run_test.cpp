@@ -1044,26 +1044,33 @@ TEST_F(JobRunTest, WritesWhereItsFolderIsNow) {
 
 // Prints get titles, and the gap of a deleted one is closed.
 TEST_F(JobRunTest, KeepsFinishedFilesThatGetOtherNames) {
-    const auto rename = [&](const std::vector<std::pair<std::string, std::string>>& names,
-                            const std::string& extension) {
+    using Names = std::vector<std::pair<std::string, std::string>>;
+    std::string extension;
+    const auto file = [&](const std::string& name) { return File("out/" + name + extension); };
+    const auto rename = [&](const Names& names) {
         std::vector<RenamedFile> files;
-        for (const auto& [from, to] : names)
-            files.push_back({File("out/" + from + extension), File("out/" + to + extension)});
+        for (const auto& [from, to] : names) {
+            std::filesystem::rename(file(from), file(to) + ".part");
+            files.push_back({file(from), file(to)});
+        }
+        for (const auto& [from, to] : names) std::filesystem::rename(file(to) + ".part", file(to));
         FollowRenamedFiles(files);
     };
     const auto expect = [](const std::vector<std::string>& files) {
         for (const Job& job : {*gJob, OpenJob("Prints").value()}) {
             for (size_t i = 0; i < files.size(); ++i) {
                 EXPECT_EQ(job.entries[i].file, files[i]) << i;
-                EXPECT_EQ(job.entries[i].Status(),
-                          files[i].empty() ? JobStatus::kWaiting : JobStatus::kDone);
+                const bool isNew = files[i].ends_with("_1");
+                EXPECT_EQ(job.entries[i].Status(), isNew ? JobStatus::kWaiting : JobStatus::kDone);
             }
+            const auto plan = PlanJob(job, ChooseAllEntries(job));
+            EXPECT_TRUE(FindJobProblems(job, plan).replacedFiles.empty());
         }
     };
     Open("first.tif");
     std::filesystem::create_directory_symlink(File("out"), File("link"));
-    for (const auto& [type, extension] :
-         {std::pair(OutputType::Tiff, ".tif"), {OutputType::Epsf, ".eps"}}) {
+    for (const OutputType type : {OutputType::Tiff, OutputType::Epsf}) {
+        extension = type == OutputType::Tiff ? ".tif" : ".eps";
         SCOPED_TRACE(extension);
         gJob = MakeJob();
         gJob->output.path = File("link/Pict");
@@ -1072,20 +1079,23 @@ TEST_F(JobRunTest, KeepsFinishedFilesThatGetOtherNames) {
             JobEntry& entry = AddEntry(*gJob, MakeEntry(CurrentFrame(), JobEntryKind::kFile));
             entry.settings.status = JobStatus::kDone;
             entry.settings.fileNumber = static_cast<uint16_t>(number + 1);
+            SaveFileAtomically(file("Pict000" + std::to_string(number)), std::string("a print"));
         }
         // An earlier version has saved it.
         ASSERT_TRUE(SaveJob(*gJob, "Prints"));
         NoteFileNames(*gJob);
 
-        rename({{"Pict0003", "Wedding"}}, extension);
+        rename({{"Pict0003", "Wedding"}});
         expect({"Pict0001", "Pict0002", "Wedding", "Pict0004"});
-        rename({{"Wedding", "Pict0002"}, {"Pict0004", "Pict0003"}}, extension);
-        expect({"Pict0001", "", "Pict0002", "Pict0003"});
-        rename({{"Pict0002", "Pict0003"}, {"Pict0003", "Pict0002"}}, extension);
-        expect({"Pict0001", "", "Pict0003", "Pict0002"});
-        // That of another job.
-        rename({{"Box", "Pict0001"}}, extension);
-        expect({"", "", "Pict0003", "Pict0002"});
+        std::filesystem::remove(file("Pict0002"));
+        rename({{"Wedding", "Pict0002"}, {"Pict0004", "Pict0003"}});
+        expect({"Pict0001", "Pict0002_1", "Pict0002", "Pict0003"});
+        rename({{"Pict0002", "Pict0003"}, {"Pict0003", "Pict0002"}});
+        expect({"Pict0001", "Pict0002_1", "Pict0003", "Pict0002"});
+        // One of another job, or that somebody has retouched.
+        std::filesystem::rename(file("Pict0001"), file("Box"));
+        rename({{"Box", "Pict0001"}});
+        expect({"Pict0001_1", "Pict0002_1", "Pict0003", "Pict0002"});
     }
 }
 

@@ -152,10 +152,14 @@ bool FollowFiles(Job& job, const NewNames& names) {
     for (size_t place = 0; place < job.entries.size(); ++place) {
         JobEntry& entry = job.entries[place];
         if (entry.file.empty()) continue;
-        const auto name = names.find(folder + ExtractPathFileName(DescribeFile(job, place).path));
+        const std::string path = folder + ExtractPathFileName(DescribeFile(job, place).path);
+        const auto name = names.find(path);
         if (name == names.end()) continue;
-        entry.file = name->second;
-        if (entry.file.empty()) entry.ForgetFile();
+        const bool isGone = name->second.empty();
+        if (isGone) entry.ForgetFile();
+        // Else the next run would offer to replace the file that has its name now.
+        entry.file =
+            isGone ? SplitPath(MakeNamesakeFileName(path, CheckPathExists)).name : name->second;
         hasChanged = true;
     }
     return hasChanged;
